@@ -1,0 +1,90 @@
+/**
+ * The one list of what the page can ask of the host. A group file holds the types of its channels and the names under
+ * which the page calls them; the desktop bridge, the browser bridge and the host's handlers take their types from here.
+ */
+import { type DbChannels, db } from './db.ts';
+import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
+import { type SettingsChannels, settings } from './settings.ts';
+import { images, type SystemChannels, web, window } from './system.ts';
+
+export interface ChannelMap extends DbChannels, SettingsChannels, SystemChannels {}
+
+export type Channel = keyof ChannelMap;
+
+/** A host handler: the channel's function, which may also answer later. */
+export type ChannelHandler<C extends Channel> = (
+  ...args: Parameters<ChannelMap[C]>
+) => ReturnType<ChannelMap[C]> | Promise<ReturnType<ChannelMap[C]>>;
+
+/** A method whose page arguments are not the channel's own: defaults filled in, or several packed into one object. */
+interface Adapted<C extends Channel, A extends unknown[]> {
+  channel: C;
+  send: (...args: A) => Parameters<ChannelMap[C]>;
+}
+
+export function adapted<C extends Channel, A extends unknown[]>(
+  channel: C,
+  send: (...args: A) => Parameters<ChannelMap[C]>,
+): Adapted<C, A> {
+  return { channel, send };
+}
+
+const NAMESPACES = { db, settings, images, window, web };
+
+const SUBSCRIPTIONS = {
+  onTaskProgress: 'task:progress',
+  onTaskComplete: 'task:complete',
+  onTaskError: 'task:error',
+  onTaskCreated: 'task:created',
+  onMindmapNodesChanged: 'mindmap:nodes-changed',
+  onReviewChanged: 'review:changed',
+  onScheduleChanged: 'schedule:changed',
+  onFullScreenChanged: 'window:full-screen-changed',
+} as const;
+
+type Method<M> = M extends Channel
+  ? (...args: Parameters<ChannelMap[M]>) => Promise<ReturnType<ChannelMap[M]>>
+  : M extends Adapted<infer C, infer A>
+    ? (...args: A) => Promise<ReturnType<ChannelMap[C]>>
+    : never;
+
+type Subscription<E extends EventChannel> = (listener: (payload: EventMap[E]) => void) => () => void;
+
+export type DesktopApi = {
+  [N in keyof typeof NAMESPACES]: { [M in keyof (typeof NAMESPACES)[N]]: Method<(typeof NAMESPACES)[N][M]> };
+} & { [S in keyof typeof SUBSCRIPTIONS]: Subscription<(typeof SUBSCRIPTIONS)[S]> } & {
+  mermaid: {
+    onCheckRequest: Subscription<'mermaid:check-request'>;
+    sendCheckResult: (result: MermaidCheckResult) => void;
+  };
+};
+
+/** What a bridge must offer to carry the list. */
+export interface ApiCarrier {
+  invoke: (channel: string, args: unknown[]) => Promise<unknown>;
+  subscribe: (channel: string, listener: (payload: never) => void) => () => void;
+  send: (channel: string, payload: unknown) => void;
+}
+
+export function createDesktopApi(carrier: ApiCarrier): DesktopApi {
+  const api: Record<string, unknown> = {};
+  for (const [namespace, methods] of Object.entries(NAMESPACES)) {
+    api[namespace] = Object.fromEntries(
+      Object.entries(methods).map(([name, method]) => [name, caller(carrier, method)]),
+    );
+  }
+  for (const [name, channel] of Object.entries(SUBSCRIPTIONS)) {
+    api[name] = (listener: (payload: never) => void) => carrier.subscribe(channel, listener);
+  }
+  api.mermaid = {
+    onCheckRequest: (listener: (payload: never) => void) =>
+      carrier.subscribe('mermaid:check-request', listener),
+    sendCheckResult: (result: MermaidCheckResult) => carrier.send('mermaid:check-result', result),
+  };
+  return api as DesktopApi;
+}
+
+function caller(carrier: ApiCarrier, method: string | Adapted<Channel, never[]>) {
+  if (typeof method === 'string') return (...args: unknown[]) => carrier.invoke(method, args);
+  return (...args: never[]) => carrier.invoke(method.channel, method.send(...args));
+}

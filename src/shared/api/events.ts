@@ -1,0 +1,35 @@
+import type { Task } from '../records/task.ts';
+
+/** Every event that the host pushes, with its payload. */
+export interface EventMap {
+  'task:created': Task;
+  'task:progress': { id: number; progress: number };
+  'task:complete': { id: number; result: unknown };
+  'task:error': { id: number; error: string };
+  'mindmap:nodes-changed': { mindmap_id: number; restructured?: boolean };
+  'review:changed': { card_id: number; rating: number };
+  'schedule:changed': {
+    course_id?: number;
+    goal_id?: number;
+    slots?: boolean;
+    lesson_id?: number;
+    lessons?: number;
+  };
+  'window:full-screen-changed': boolean;
+  'mermaid:check-request': { id: string; code: string };
+}
+
+export type EventChannel = keyof EventMap;
+
+/** One event as it travels to a browser. */
+export interface BroadcastEvent<C extends EventChannel = EventChannel> {
+  channel: C;
+  payload: EventMap[C];
+}
+
+/** The page's answer to `mermaid:check-request`, sent without waiting for a reply. */
+export interface MermaidCheckResult {
+  id: string;
+  ok: boolean;
+  error?: string;
+}

@@ -1,0 +1,106 @@
+export type MapVisibility = 'public' | 'private';
+export type LayoutMode = 'hierarchical' | 'radial' | 'force';
+export type NodeType = 'root' | 'branch' | 'leaf';
+export type EdgeType = 'parent_child' | 'cross_link';
+
+/** A map's camera: the scale and the offset of the drawing. */
+export interface ViewState {
+  zoom: number;
+  panX: number;
+  panY: number;
+}
+
+export interface Mindmap {
+  id: number;
+  title: string;
+  description: string;
+  visibility: MapVisibility;
+  layout_mode: LayoutMode;
+  /** JSON text of a `ViewState`. */
+  view_state: string;
+  created_at: string;
+  updated_at: string;
+  version: number;
+  /** 1 = a map that a recap has replaced. */
+  archived: number;
+}
+
+export interface MindmapNode {
+  id: number;
+  mindmap_id: number;
+  parent_id: number | null;
+  node_type: NodeType;
+  title: string;
+  /** The one-line summary on the card. */
+  content: string;
+  /** The slide deck as stored JSON text, or empty. */
+  description: string;
+  source_doc: string;
+  source_chunk: string;
+  no_cards: number;
+  /** 0 to 10, or null when no recall has scored the node. */
+  recall_score: number | null;
+  /** JSON text. */
+  style: string;
+  pos_x: number;
+  pos_y: number;
+  level: number;
+  sort_order: number;
+  collapsed: number;
+  created_at: string;
+  updated_at: string;
+}
+
+export interface MindmapEdge {
+  id: number;
+  mindmap_id: number;
+  source_node_id: number;
+  target_node_id: number;
+  edge_type: EdgeType;
+  /** JSON text with the optional fields `color`, `width`, `dash`. */
+  style: string;
+  created_at: string;
+}
+
+export interface MindmapInput {
+  title: string;
+  description?: string;
+  visibility?: MapVisibility;
+  layout_mode?: LayoutMode;
+}
+
+export interface MindmapPatch extends Partial<MindmapInput> {
+  id: number;
+  view_state?: ViewState;
+}
+
+export interface NodeInput {
+  mindmap_id: number;
+  title: string;
+  parent_id?: number | null;
+  node_type?: NodeType;
+  content?: string;
+  /** A stored deck or Markdown, which becomes one. */
+  description?: string | null;
+  source_doc?: string;
+  source_chunk?: string;
+  from_question?: boolean;
+  style?: unknown;
+  pos_x?: number;
+  pos_y?: number;
+  level?: number;
+  sort_order?: number;
+  collapsed?: boolean | number;
+}
+
+export interface NodePatch extends Partial<Omit<NodeInput, 'mindmap_id' | 'from_question'>> {
+  id: number;
+}
+
+export interface EdgeInput {
+  mindmap_id: number;
+  source_node_id: number;
+  target_node_id: number;
+  edge_type?: EdgeType;
+  style?: unknown;
+}

@@ -1,0 +1,29 @@
+export type ProviderType = 'openai' | 'anthropic' | 'google' | 'local' | 'deepseek' | 'qwen' | 'custom';
+
+export interface AiProvider {
+  id: number;
+  display_name: string;
+  provider_type: ProviderType;
+  /** The sealed key as it is stored; never the plain one. */
+  api_key: string;
+  base_url: string;
+  model_id: string;
+  temperature: number;
+  max_tokens: number;
+  is_default: number;
+  created_at: string;
+}
+
+export interface ProviderInput {
+  /** Present for an update. */
+  id?: number;
+  display_name: string;
+  provider_type: ProviderType;
+  /** A newly typed key, or the text that `settings:getProviders` gave. */
+  api_key: string;
+  base_url?: string;
+  model_id: string;
+  temperature?: number;
+  max_tokens?: number;
+  is_default?: boolean | number;
+}

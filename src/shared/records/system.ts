@@ -1,0 +1,24 @@
+/** How other devices of the local network reach this program. */
+export interface WebAccessInfo {
+  enabled: boolean;
+  port: number;
+  urls: string[];
+  httpsPort: number;
+  httpsUrls: string[];
+  apkUrl: string | null;
+}
+
+export interface PastedImage {
+  fileName: string;
+  url: string;
+  width: number;
+  height: number;
+}
+
+/** A document that the user chose, in the file dialog or by uploading it from a browser. */
+export interface PickedFile {
+  filepath: string;
+  filename: string;
+  file_type: string;
+  file_size: number;
+}

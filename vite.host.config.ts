@@ -1,0 +1,17 @@
+import { defineConfig } from 'vite';
+
+/** The host and the command-line tools as Node programs; their packages stay outside the bundles. */
+export default defineConfig({
+  publicDir: false,
+  build: {
+    ssr: true,
+    outDir: 'dist/host',
+    emptyOutDir: true,
+    target: 'node20',
+    sourcemap: true,
+    rolldownOptions: {
+      input: { main: 'src/host/main.ts', fakes: 'fakes/main.ts', bench: 'bench/main.ts' },
+      output: { entryFileNames: '[name].js' },
+    },
+  },
+});
