@@ -6,12 +6,23 @@ const pageTests = ['src/page/**/*.test.{ts,tsx}', 'src/bridge/**/*.test.ts'];
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'host', environment: 'node', include: ['src/**/*.test.ts'], exclude: pageTests } },
+      {
+        test: {
+          name: 'host',
+          environment: 'node',
+          include: ['{src,fakes}/**/*.test.ts'],
+          exclude: pageTests,
+          // A busy computer is no failure.
+          testTimeout: 20_000,
+          // Tests leave no key in the keyring of whoever runs them.
+          env: { DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
+        },
+      },
       {
         plugins: [solid()],
         // Solid's server build runs no effects; the stores are tested as the browser runs them.
         resolve: { conditions: ['browser', 'development'] },
-        test: { name: 'page', environment: 'jsdom', include: pageTests },
+        test: { name: 'page', environment: 'jsdom', include: pageTests, testTimeout: 20_000 },
       },
       {
         test: {

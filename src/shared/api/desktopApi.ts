@@ -2,12 +2,23 @@
  * The one list of what the page can ask of the host. A group file holds the types of its channels and the names under
  * which the page calls them; the desktop bridge, the browser bridge and the host's handlers take their types from here.
  */
+import { type AgentChannels, agents } from './agents.ts';
+import { type AiChannels, ai } from './ai.ts';
+import { type BuiltinChannels, builtin, update } from './builtin.ts';
 import { type DbChannels, db } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
+import { type PromptChannels, prompts } from './prompts.ts';
 import { type SettingsChannels, settings } from './settings.ts';
 import { images, type SystemChannels, web, window } from './system.ts';
 
-export interface ChannelMap extends DbChannels, SettingsChannels, SystemChannels {}
+export interface ChannelMap
+  extends DbChannels,
+    SettingsChannels,
+    SystemChannels,
+    BuiltinChannels,
+    AiChannels,
+    AgentChannels,
+    PromptChannels {}
 
 export type Channel = keyof ChannelMap;
 
@@ -15,6 +26,11 @@ export type Channel = keyof ChannelMap;
 export type ChannelHandler<C extends Channel> = (
   ...args: Parameters<ChannelMap[C]>
 ) => ReturnType<ChannelMap[C]> | Promise<ReturnType<ChannelMap[C]>>;
+
+/** The handlers of every channel whose name begins with `Namespace` and a colon. */
+export type ChannelGroup<Namespace extends string> = {
+  [C in Extract<Channel, `${Namespace}:${string}`>]: ChannelHandler<C>;
+};
 
 /** A method whose page arguments are not the channel's own: defaults filled in, or several packed into one object. */
 interface Adapted<C extends Channel, A extends unknown[]> {
@@ -29,7 +45,7 @@ export function adapted<C extends Channel, A extends unknown[]>(
   return { channel, send };
 }
 
-const NAMESPACES = { db, settings, images, window, web };
+const NAMESPACES = { db, settings, builtin, update, ai, images, agents, prompts, window, web };
 
 const SUBSCRIPTIONS = {
   onTaskProgress: 'task:progress',

@@ -16,7 +16,7 @@ export interface EventMap {
     lessons?: number;
   };
   'window:full-screen-changed': boolean;
-  'mermaid:check-request': { id: string; code: string };
+  'mermaid:check-request': { id: number; code: string };
 }
 
 export type EventChannel = keyof EventMap;
@@ -29,7 +29,7 @@ export interface BroadcastEvent<C extends EventChannel = EventChannel> {
 
 /** The page's answer to `mermaid:check-request`, sent without waiting for a reply. */
 export interface MermaidCheckResult {
-  id: string;
+  id: number;
   ok: boolean;
   error?: string;
 }

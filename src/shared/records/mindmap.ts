@@ -104,3 +104,37 @@ export interface EdgeInput {
   edge_type?: EdgeType;
   style?: unknown;
 }
+
+/** A node of a generated tree, as a task's result holds it. */
+export interface TreeItem {
+  title: string;
+  content?: string;
+  description?: string;
+  children?: TreeItem[];
+}
+
+/** Where a task's tree goes: below a node, or into a map made for it, whose root has the map's title. */
+export type TreeTarget =
+  | { mindmap_id: number; parent_id: number }
+  | { new_map: { title: string; source_doc?: string; source_chunk?: string } };
+
+export type NodeTreeInput = TreeTarget & { task_id: number; items: TreeItem[] };
+
+/** A piece of a map: what a deletion took, or what an insertion made. */
+export interface NodesAndEdges {
+  nodes: MindmapNode[];
+  edges: MindmapEdge[];
+}
+
+/** Its nodes come in the tree's order, each parent before its children. */
+export interface InsertedTree extends NodesAndEdges {
+  /** Null when the map has been deleted since. */
+  mindmap: Mindmap | null;
+}
+
+/** A whole map to make anew. Its nodes and edges name one another by their places in `nodes`, parents first. */
+export interface MindmapCopy {
+  mindmap: MindmapInput;
+  nodes: (Omit<NodeInput, 'mindmap_id' | 'parent_id'> & { parent: number | null })[];
+  edges: { source: number; target: number; edge_type?: EdgeType }[];
+}

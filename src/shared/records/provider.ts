@@ -27,3 +27,5 @@ export interface ProviderInput {
   max_tokens?: number;
   is_default?: boolean | number;
 }
+
+export type ProviderTestResult = { success: true; result?: string } | { success: false; error: string };

@@ -12,6 +12,23 @@ export type TaskType =
 
 export type TaskStatus = 'pending' | 'running' | 'completed' | 'failed' | 'stopped' | 'restarting';
 
+/** The types that `ai:startTask` runs; all others are started by their own features. */
+export type EditorTaskType = Extract<TaskType, 'generate' | 'expand' | 'enrich' | 'correct' | 'source_map'>;
+
+export interface TaskRequest {
+  task_type: EditorTaskType;
+  /** What the user typed. */
+  prompt: string;
+  mindmap_id?: number | null;
+  node_id?: number | null;
+  /** The default provider when absent. */
+  provider_id?: number | null;
+  /** Passages of the knowledge base that belong to the request. */
+  ragContext?: string;
+  /** The material that a source map is made from. */
+  source_text?: string;
+}
+
 export interface Task {
   id: number;
   task_type: TaskType;

@@ -1,0 +1,33 @@
+import type { Slide } from '../deck.ts';
+import type { LlmLogRecord } from '../records/llmLog.ts';
+import type { ProviderInput, ProviderTestResult } from '../records/provider.ts';
+import type { SlideAnimationResult, SlideRef } from '../records/slideAnimation.ts';
+import type { Task, TaskRequest } from '../records/task.ts';
+
+export interface AiChannels {
+  /** Answers at once; the task's events tell how it goes on. */
+  'ai:startTask': (request: TaskRequest) => Task;
+  'ai:stopTask': (taskId: number) => void;
+  /** Newest first, each with its whole result. */
+  'ai:getTasks': () => Task[];
+  'ai:deleteTask': (taskId: number) => void;
+  'ai:testProvider': (provider: ProviderInput) => ProviderTestResult;
+  'ai:getTaskLlmLogs': (taskId: number) => LlmLogRecord[];
+  'ai:getLlmLog': (logId: number) => LlmLogRecord | null;
+  'ai:deckFromArticle': (request: { nodeTitle?: string; article?: string }) => readonly Slide[];
+  'ai:generateSlideAnimation': (slide: SlideRef) => SlideAnimationResult;
+  'ai:getSlideAnimation': (slide: SlideRef) => SlideAnimationResult | null;
+}
+
+export const ai = {
+  startTask: 'ai:startTask',
+  stopTask: 'ai:stopTask',
+  getTasks: 'ai:getTasks',
+  deleteTask: 'ai:deleteTask',
+  testProvider: 'ai:testProvider',
+  getTaskLlmLogs: 'ai:getTaskLlmLogs',
+  getLlmLog: 'ai:getLlmLog',
+  deckFromArticle: 'ai:deckFromArticle',
+  generateSlideAnimation: 'ai:generateSlideAnimation',
+  getSlideAnimation: 'ai:getSlideAnimation',
+} as const;

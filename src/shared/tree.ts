@@ -1,0 +1,251 @@
+/**
+ * Every walk over a map's nodes. One index serves a node collection for as long as it lives: collections are replaced,
+ * never changed. Two devices can make a parent loop between them, so no walk trusts the parent links to end.
+ */
+import type { MindmapNode } from './records/mindmap.ts';
+
+/** A map's nodes by their key, the id as text, in the order of insertion. */
+export type NodeMap = ReadonlyMap<string, MindmapNode>;
+export type NodeCollection = NodeMap | readonly MindmapNode[];
+/** A node's id as a record holds it, or as a key. */
+export type NodeId = number | string;
+
+/** The tree by places in the collection, without records, so that it still fits when nodes have only moved. */
+interface Shape {
+  places: Map<number, number>;
+  children: number[][];
+  /** The children by `sort_order` and id, sorted when first asked for. */
+  sorted: (number[] | undefined)[];
+  /** 1 where no ancestor is collapsed. */
+  visible: Uint8Array;
+  ids: number[];
+  parents: (number | null)[];
+  orders: number[];
+  collapsed: number[];
+}
+
+interface Tree extends Shape {
+  nodes: readonly MindmapNode[];
+  visibleNodes?: readonly MindmapNode[];
+}
+
+const NO_PLACES: number[] = [];
+const trees = new WeakMap<NodeCollection, Tree>();
+/** A gliding layout replaces all positions many times a second and leaves the tree as it is. */
+let latestShape: Shape | undefined;
+
+function treeOf(collection: NodeCollection): Tree {
+  let tree = trees.get(collection);
+  if (!tree) {
+    const nodes = Array.isArray(collection) ? collection : Array.from((collection as NodeMap).values());
+    if (!latestShape || !fits(latestShape, nodes)) latestShape = buildShape(nodes);
+    tree = { ...latestShape, nodes };
+    trees.set(collection, tree);
+  }
+  return tree;
+}
+
+function fits({ ids, parents, orders, collapsed }: Shape, nodes: readonly MindmapNode[]): boolean {
+  return (
+    ids.length === nodes.length &&
+    nodes.every(
+      (node, i) =>
+        node.id === ids[i] &&
+        node.parent_id === parents[i] &&
+        node.sort_order === orders[i] &&
+        node.collapsed === collapsed[i],
+    )
+  );
+}
+
+function buildShape(nodes: readonly MindmapNode[]): Shape {
+  const shape: Shape = {
+    places: new Map(),
+    children: new Array(nodes.length).fill(NO_PLACES),
+    sorted: [],
+    visible: new Uint8Array(nodes.length),
+    ids: nodes.map((node) => node.id),
+    parents: nodes.map((node) => node.parent_id),
+    orders: nodes.map((node) => node.sort_order),
+    collapsed: nodes.map((node) => node.collapsed),
+  };
+  const { places, children, visible, ids, parents, collapsed } = shape;
+  for (let place = 0; place < ids.length; place++) places.set(ids[place]!, place);
+
+  const tops: number[] = [];
+  for (let place = 0; place < ids.length; place++) {
+    const parent = places.get(parents[place] ?? Number.NaN);
+    if (parent === undefined) tops.push(place);
+    else if (children[parent] === NO_PLACES) children[parent] = [place];
+    else children[parent]!.push(place);
+  }
+
+  // From the top down, so that nodes in a loop are never shown.
+  const shown = tops;
+  for (let place = shown.pop(); place !== undefined; place = shown.pop()) {
+    visible[place] = 1;
+    if (collapsed[place] !== 1) for (const child of children[place]!) shown.push(child);
+  }
+  return shape;
+}
+
+const placeOf = (tree: Tree, id: NodeId) => tree.places.get(Number(id));
+
+function sortedChildren(tree: Tree, place: number): number[] {
+  tree.sorted[place] ??= tree.children[place]!.toSorted(
+    (a, b) => tree.orders[a]! - tree.orders[b]! || tree.ids[a]! - tree.ids[b]!,
+  );
+  return tree.sorted[place];
+}
+
+/** Everything below a place, each node directly followed by its own descendants. */
+function below(tree: Tree, start: number, childrenAt: (tree: Tree, place: number) => number[]): number[] {
+  const found: number[] = [];
+  const pending = childrenAt(tree, start).toReversed();
+  for (let place = pending.pop(); place !== undefined; place = pending.pop()) {
+    // Every node has one parent, so a loop can only close at the start.
+    if (place === start) continue;
+    found.push(place);
+    const children = childrenAt(tree, place);
+    for (let i = children.length - 1; i >= 0; i--) pending.push(children[i]!);
+  }
+  return found;
+}
+
+const mapOrder = (tree: Tree, place: number) => tree.children[place]!;
+
+export function nodeById(nodes: NodeCollection, id: NodeId): MindmapNode | undefined {
+  const tree = treeOf(nodes);
+  return tree.nodes[placeOf(tree, id) ?? -1];
+}
+
+export function hasChildren(nodes: NodeCollection, id: NodeId): boolean {
+  const tree = treeOf(nodes);
+  return (tree.children[placeOf(tree, id) ?? -1] ?? NO_PLACES).length > 0;
+}
+
+/** The children by `sort_order`, then by id. */
+export function childrenInOrder(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+  return childrenOf(nodes, id, sortedChildren);
+}
+
+/** The children as they stand in the collection. */
+export function childrenInMapOrder(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+  return childrenOf(nodes, id, mapOrder);
+}
+
+function childrenOf(nodes: NodeCollection, id: NodeId, childrenAt: typeof mapOrder): MindmapNode[] {
+  const tree = treeOf(nodes);
+  const place = placeOf(tree, id);
+  return place === undefined ? [] : childrenAt(tree, place).map((each) => tree.nodes[each]!);
+}
+
+/** One more than the largest `sort_order` among the children. */
+export function nextChildSortOrder(nodes: NodeCollection, id: NodeId): number {
+  return childrenInOrder(nodes, id).reduce((next, child) => Math.max(next, child.sort_order + 1), 0);
+}
+
+/** Every descendant, depth first, children as they stand in the collection. */
+export function descendants(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+  const tree = treeOf(nodes);
+  const place = placeOf(tree, id);
+  return place === undefined ? [] : below(tree, place, mapOrder).map((each) => tree.nodes[each]!);
+}
+
+/** The keys of `descendants`. */
+export function descendantIds(nodes: NodeCollection, id: NodeId): string[] {
+  return descendants(nodes, id).map((node) => String(node.id));
+}
+
+/** The nodes from the given one up to its top ancestor, read one by one: from a collection or from the database. */
+export function walkUp<N extends { parent_id: number | null }>(
+  id: number | null,
+  read: (id: number) => N | null | undefined,
+  limit = Number.POSITIVE_INFINITY,
+): N[] {
+  const chain: N[] = [];
+  const seen = new Set<number>();
+  let next = id;
+  while (next !== null && !seen.has(next) && chain.length < limit) {
+    seen.add(next);
+    const node = read(next);
+    if (!node) break;
+    chain.push(node);
+    next = node.parent_id;
+  }
+  return chain;
+}
+
+/** The ancestors, the parent first. */
+export function ancestors(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+  return walkUp(Number(id), (each) => nodeById(nodes, each)).slice(1);
+}
+
+export function isDescendantOf(nodes: NodeCollection, id: NodeId, ancestorId: NodeId): boolean {
+  return ancestors(nodes, id).some((node) => node.id === Number(ancestorId));
+}
+
+/** The keys from the top ancestor down to the node itself; a parent that is missing from the map still leads them. */
+export function pathFromRoot(nodes: NodeCollection, id: NodeId): string[] {
+  const chain = walkUp(Number(id), (each) => nodeById(nodes, each));
+  const path = chain.map((node) => String(node.id)).reverse();
+  const missing = chain.length > 0 ? chain.at(-1)!.parent_id : id;
+  return missing === null || nodeById(nodes, missing) ? path : [String(missing), ...path];
+}
+
+export function findRootNode(nodes: NodeCollection): MindmapNode | undefined {
+  return treeOf(nodes).nodes.find((node) => node.node_type === 'root' || node.parent_id === null);
+}
+
+/** The nodes below no collapsed one, as they stand in the collection. */
+export function visibleNodes(nodes: NodeCollection): readonly MindmapNode[] {
+  const tree = treeOf(nodes);
+  tree.visibleNodes ??= tree.nodes.filter((_, place) => tree.visible[place] === 1);
+  return tree.visibleNodes;
+}
+
+export function isNodeVisible(nodes: NodeCollection, id: NodeId): boolean {
+  const tree = treeOf(nodes);
+  return tree.visible[placeOf(tree, id) ?? -1] === 1;
+}
+
+/** The given ids in the order in which the tree is read; those that hang under no root come last, as given. */
+export function orderByTreeOrder<T extends NodeId>(nodes: NodeCollection, ids: readonly T[]): T[] {
+  const tree = treeOf(nodes);
+  const wanted = new Map(ids.map((id) => [Number(id), id]));
+  const ordered: T[] = [];
+  const take = (place: number) => {
+    const id = wanted.get(tree.ids[place]!);
+    if (id !== undefined && wanted.delete(tree.ids[place]!)) ordered.push(id);
+  };
+  const roots = tree.ids.flatMap((_, place) => (tree.parents[place] === null ? place : []));
+  for (const root of roots.sort((a, b) => tree.ids[a]! - tree.ids[b]!)) {
+    take(root);
+    below(tree, root, sortedChildren).forEach(take);
+  }
+  return [...ordered, ...wanted.values()];
+}
+
+/** The keys of all descendants except the kept children; what lies below a kept child stays hidden. */
+export function recallHiddenDescendants(
+  nodes: NodeCollection,
+  id: NodeId,
+  keptChildIds: Iterable<NodeId>,
+): Set<string> {
+  const hidden = new Set(descendantIds(nodes, id));
+  const children = new Set(childrenInMapOrder(nodes, id).map((child) => String(child.id)));
+  for (const kept of keptChildIds) if (children.has(String(kept))) hidden.delete(String(kept));
+  return hidden;
+}
+
+/** Puts the listed nodes below `rootId` where their parent is, so that they grow out of it when they are shown. */
+export function pinChildrenToParent(nodes: NodeMap, rootId: NodeId, keys: ReadonlySet<string>): NodeMap {
+  if (keys.size === 0) return nodes;
+  const pinned = new Map(nodes);
+  for (const node of descendants(nodes, rootId)) {
+    const parent = pinned.get(String(node.parent_id))!;
+    const key = String(node.id);
+    if (keys.has(key)) pinned.set(key, { ...node, pos_x: parent.pos_x, pos_y: parent.pos_y });
+  }
+  return pinned;
+}
