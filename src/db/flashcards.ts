@@ -1,0 +1,182 @@
+/** Flashcards and the marks by which a learner keeps them in review or out of it. */
+import type { Flashcard } from '../shared/records/flashcard.ts';
+import { getDatabase } from './index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+
+/**
+ * The condition that a card takes part in review, due counts, statistics and exams. It reads the card as `f` and its
+ * node, left-joined, as `n`.
+ */
+export const ACTIVE_CARD_SQL =
+  '(COALESCE(f.importance, 1) <> 0 AND COALESCE(n.no_cards, 0) = 0 AND COALESCE(f.collected, 0) <> 0)';
+
+export interface CardContent {
+  node_id?: number | null;
+  front: string;
+  back: string;
+  question_type: string;
+  options?: string[];
+  correct_answer?: string;
+  importance?: unknown;
+}
+
+export interface FlashcardInput extends CardContent, Partial<LearningContext> {
+  collected?: unknown;
+}
+
+/** Where a map's new cards belong. */
+export interface LearningContext {
+  course_id: number | null;
+  lesson_id: number | null;
+  segment_id: number | null;
+  session_id: number | null;
+}
+
+/** 0 to 3; anything that is not such a number counts as 1. */
+export function normalizeImportance(value: unknown): number {
+  const whole = typeof value === 'number' ? Math.trunc(value) : 1;
+  return whole >= 0 && whole <= 3 ? Math.abs(whole) : 1;
+}
+
+export function uniquePositiveIds(ids: unknown): number[] {
+  if (!Array.isArray(ids)) return [];
+  return [...new Set(ids.filter((id) => Number.isInteger(id) && id > 0))];
+}
+
+export function insertFlashcard(input: FlashcardInput): Flashcard {
+  const now = nowUnixSeconds();
+  const card = {
+    course_id: input.course_id ?? null,
+    lesson_id: input.lesson_id ?? null,
+    node_id: input.node_id ?? null,
+    segment_id: input.segment_id ?? null,
+    front: input.front,
+    back: input.back,
+    question_type: input.question_type,
+    options: input.options ?? [],
+    correct_answer: input.correct_answer ?? '',
+    created_at: unixSecondsToIso(now),
+    importance: normalizeImportance(input.importance),
+    collected: Number(input.collected) === 1 ? 1 : 0,
+  };
+  const { lastInsertRowid } = getDatabase()
+    .prepare(
+      `INSERT INTO flashcards (course_id, lesson_id, node_id, segment_id, session_id, front, back, question_type,
+         options, correct_answer, importance, collected, created_at)
+       VALUES (@course_id, @lesson_id, @node_id, @segment_id, @session_id, @front, @back, @question_type,
+         @options, @correct_answer, @importance, @collected, @created_at)`,
+    )
+    .run({
+      ...card,
+      session_id: input.session_id ?? null,
+      options: JSON.stringify(card.options),
+      created_at: now,
+    });
+  return { id: Number(lastInsertRowid), ...card };
+}
+
+/** Rewrites the card's content; its schedule, its place in the deck and its origin stay. */
+export function updateFlashcard(cardId: number, content: CardContent): boolean {
+  const { changes } = getDatabase()
+    .prepare(
+      `UPDATE flashcards SET node_id = ?, front = ?, back = ?, question_type = ?, options = ?, correct_answer = ?,
+         importance = ? WHERE id = ?`,
+    )
+    .run(
+      content.node_id ?? null,
+      content.front,
+      content.back,
+      content.question_type,
+      JSON.stringify(content.options ?? []),
+      content.correct_answer ?? '',
+      normalizeImportance(content.importance),
+      cardId,
+    );
+  return changes > 0;
+}
+
+export function setFlashcardsImportance(cardIds: unknown, importance: unknown): number {
+  return setOnCards('importance', normalizeImportance(importance), cardIds);
+}
+
+export function setFlashcardsCollected(cardIds: unknown, collected: unknown): number {
+  return setOnCards('collected', collected ? 1 : 0, cardIds);
+}
+
+function setOnCards(column: 'importance' | 'collected', value: number, cardIds: unknown): number {
+  const ids = uniquePositiveIds(cardIds);
+  if (ids.length === 0) return 0;
+  return getDatabase()
+    .prepare(`UPDATE flashcards SET ${column} = ? WHERE id IN (SELECT value FROM json_each(?))`)
+    .run(value, JSON.stringify(ids)).changes;
+}
+
+/** Ids without a card are missing from the map. */
+export function getCollectedMap(cardIds: unknown): Map<number, boolean> {
+  const rows = readFromCards('COALESCE(collected, 0) <> 0', uniquePositiveIds(cardIds));
+  return new Map(rows.map(([id, collected]) => [id, collected === 1]));
+}
+
+export function getCorrectAnswers(cardIds: number[]): Map<number, string> {
+  return new Map(readFromCards('correct_answer', cardIds) as [number, string][]);
+}
+
+function readFromCards(expression: string, ids: number[]): [number, unknown][] {
+  if (ids.length === 0) return [];
+  return getDatabase()
+    .prepare(`SELECT id, ${expression} FROM flashcards WHERE id IN (SELECT value FROM json_each(?))`)
+    .raw()
+    .all(JSON.stringify(ids)) as [number, unknown][];
+}
+
+/** Every card of the node, also those out of review. */
+export function listNodeFlashcards(
+  nodeId: number,
+): Pick<Flashcard, 'id' | 'front' | 'back' | 'correct_answer' | 'importance'>[] {
+  return getDatabase()
+    .prepare(
+      `SELECT id, front, back, correct_answer, COALESCE(importance, 1) AS importance
+       FROM flashcards WHERE node_id = ? ORDER BY id`,
+    )
+    .all(nodeId) as ReturnType<typeof listNodeFlashcards>;
+}
+
+export function listLessonFlashcards(
+  lessonId: number,
+): Pick<Flashcard, 'front' | 'correct_answer' | 'importance'>[] {
+  return getDatabase()
+    .prepare(
+      `SELECT front, correct_answer, COALESCE(importance, 1) AS importance
+       FROM flashcards WHERE lesson_id = ? ORDER BY id`,
+    )
+    .all(lessonId) as ReturnType<typeof listLessonFlashcards>;
+}
+
+/** Marks a knowledge point as needing no cards; false when there is no such node. */
+export function setNodeNoCards(nodeId: number, noCards: unknown): boolean {
+  const { changes } = getDatabase()
+    .prepare('UPDATE nodes SET no_cards = ? WHERE id = ?')
+    .run(noCards ? 1 : 0, nodeId);
+  return changes > 0;
+}
+
+/** The context for cards made outside a lesson: the map's newest session, else its newest card from a textbook. */
+export function latestLearningContext(mindmapId: number): LearningContext {
+  const database = getDatabase();
+  const session = database
+    .prepare(
+      `SELECT course_id, current_lesson_id AS lesson_id, current_segment_id AS segment_id, id AS session_id
+       FROM learning_sessions WHERE mindmap_id = ? ORDER BY id DESC LIMIT 1`,
+    )
+    .get(mindmapId) as LearningContext | undefined;
+  if (session && session.segment_id !== null) return session;
+
+  const card = database
+    .prepare(
+      `SELECT f.course_id, f.lesson_id, f.segment_id, f.session_id
+       FROM flashcards f JOIN nodes n ON n.id = f.node_id
+       WHERE n.mindmap_id = ? AND f.segment_id IS NOT NULL ORDER BY f.id DESC LIMIT 1`,
+    )
+    .get(mindmapId) as LearningContext | undefined;
+  return card ?? { course_id: null, lesson_id: null, segment_id: null, session_id: null };
+}

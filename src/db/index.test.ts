@@ -1,0 +1,70 @@
+import Database from 'better-sqlite3';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { setLogSink } from '../shared/log.ts';
+import { deleteAgent, listAgents } from './agents.ts';
+import { getDatabase, isFtsAvailable } from './index.ts';
+import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from './temporaryDatabase.ts';
+
+const databaseFile = useTemporaryDatabase();
+
+let lines: string[] = [];
+beforeEach(() => {
+  lines = [];
+  setLogSink((_level, message) => lines.push(message));
+});
+afterEach(() => setLogSink(() => {}));
+
+test('a new file gets the whole schema, the agents and the marker', () => {
+  const database = getDatabase();
+  const tables = database
+    .prepare(
+      `SELECT name FROM sqlite_master
+       WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name NOT LIKE 'chunk_fts_%'`,
+    )
+    .pluck()
+    .all();
+  expect(tables).toHaveLength(36);
+  expect(tables).toContain('chunk_fts');
+  expect(isFtsAvailable()).toBe(true);
+  expect(database.pragma('foreign_keys', { simple: true })).toBe(0);
+  expect(listAgents().map(({ id, voice }) => [id, voice])).toEqual(
+    [1, 2, 3, 4, 5, 6, 7, 8].map((id) => [id, '']),
+  );
+  expect(
+    database
+      .prepare('SELECT value FROM app_settings WHERE key = ?')
+      .pluck()
+      .get('flashcards_collected_backfilled_v2'),
+  ).toBe('1');
+});
+
+test('a second opening changes no row and has nothing to migrate', () => {
+  getDatabase();
+  const before = dumpDatabase();
+  lines = [];
+  reopenDatabase();
+  expect(dumpDatabase()).toEqual(before);
+  expect(lines.filter((line) => line.includes('Migration'))).toEqual([
+    '[DB] Migration: flashcards.collected 就位（默认未收藏，存量卡也要重新收进复习）',
+  ]);
+});
+
+test('the factory agents return only when all agents are gone', () => {
+  getDatabase();
+  for (const id of [2, 3, 4, 5, 6, 7, 8]) deleteAgent(id);
+  reopenDatabase();
+  expect(listAgents().map(({ id }) => id)).toEqual([1]);
+  deleteAgent(1);
+  reopenDatabase();
+  expect(listAgents().map(({ id }) => id)).toEqual([9, 10, 11, 12, 13, 14, 15, 16]);
+});
+
+test('a failing step reaches the first caller; the connection serves the others', () => {
+  const damaged = new Database(databaseFile());
+  damaged.exec('CREATE TABLE nodes (id INTEGER PRIMARY KEY)');
+  damaged.close();
+  expect(getDatabase).toThrow(/mindmap_id/);
+  lines = [];
+  expect(getDatabase().prepare('SELECT COUNT(*) FROM mindmaps').pluck().get()).toBe(0);
+  expect(lines).toEqual([]);
+});

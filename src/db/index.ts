@@ -1,0 +1,52 @@
+/** The one connection to the user's database. Repositories ask for it again in every operation and never close it. */
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { log } from '../shared/log.ts';
+import { seedFactoryAgents } from './factoryAgents.ts';
+import { tableExists } from './migrations/catalogue.ts';
+import { runMigrations } from './migrations/migrations.ts';
+import { SCHEMA_SQL } from './schema/schema.ts';
+
+let folder: string | null = null;
+let connection: Database.Database | null = null;
+let ftsAvailable = false;
+
+/** Closes an open connection; the next `getDatabase` opens the file of this folder. */
+export function useDatabaseFolder(path: string): void {
+  connection?.close();
+  connection = null;
+  ftsAvailable = false;
+  folder = path;
+}
+
+/** Whether the full-text table of the knowledge base can be used. */
+export function isFtsAvailable(): boolean {
+  return ftsAvailable;
+}
+
+export function getDatabase(): Database.Database {
+  return connection ?? open();
+}
+
+function open(): Database.Database {
+  if (folder === null) throw new Error('The database folder is not known yet');
+  const path = join(folder, 'quorvantile.db');
+  log.info('[DB] Opening database at:', path);
+  const database = new Database(path);
+  // Kept from here on: should a later step fail, the host still works with what the schema has.
+  connection = database;
+  database.pragma('journal_mode = WAL');
+  database.pragma('foreign_keys = OFF');
+
+  const hadLessons = tableExists(database, 'learning_lessons');
+  database.exec(SCHEMA_SQL);
+  runMigrations(database, {
+    hadLessons,
+    reportFts: (usable) => {
+      ftsAvailable = usable;
+    },
+  });
+  seedFactoryAgents(database);
+  log.info('[DB] Schema initialized, WAL mode enabled');
+  return database;
+}

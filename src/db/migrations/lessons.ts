@@ -1,0 +1,103 @@
+import type { Database } from 'better-sqlite3';
+import { log } from '../../shared/log.ts';
+import { nowUnixSeconds } from '../time.ts';
+import { addMissingColumns } from './tables.ts';
+
+/** Files from before lessons get one for each segment; sessions and cards learn which lesson they belong to. */
+export function migrateLessons(database: Database, hadLessons: boolean): void {
+  const sessionsWereOld = addMissingColumns(database, 'learning_sessions', ['current_lesson_id']);
+  addMissingColumns(database, 'flashcards', ['lesson_id']);
+  // Later on, a course without lessons is one whose lessons the learner deleted.
+  if (sessionsWereOld || !hadLessons) createFallbackLessons(database);
+  renumberLessons(database);
+  backfillLessons(database);
+}
+
+function createFallbackLessons(database: Database): void {
+  const now = nowUnixSeconds();
+  const { changes } = database
+    .prepare(
+      `INSERT INTO learning_lessons (course_id, order_index, title, segment_refs, created_at, updated_at)
+       SELECT course_id, ROW_NUMBER() OVER (PARTITION BY course_id ORDER BY doc_id, order_index, id) - 1, title,
+         json_array(json_object('segment_id', id, 'role', 'main', 'range_hint', '')), ?, ?
+       FROM learning_segments
+       WHERE course_id NOT IN (SELECT course_id FROM learning_lessons)
+       ORDER BY course_id, doc_id, order_index, id`,
+    )
+    .run(now, now);
+  if (changes > 0) log.info(`[DB] Migration: created ${changes} fallback lessons (1 片段 = 1 课)`);
+}
+
+/** An earlier version gave all lessons of a course the same position. */
+function renumberLessons(database: Database): void {
+  const courses = database
+    .prepare(
+      `SELECT course_id FROM learning_lessons GROUP BY course_id
+       HAVING COUNT(*) > 1 AND MIN(order_index) = MAX(order_index)`,
+    )
+    .pluck()
+    .all();
+  const renumber = database.prepare(
+    `UPDATE learning_lessons SET order_index = numbered.position FROM (
+       SELECT id, ROW_NUMBER() OVER (ORDER BY id) - 1 AS position FROM learning_lessons WHERE course_id = ?
+     ) AS numbered WHERE numbered.id = learning_lessons.id`,
+  );
+  for (const course of courses) {
+    const { changes } = renumber.run(course);
+    log.info(`[DB] Migration: renumbered ${changes} lessons of course ${course} (order_index 全同)`);
+  }
+}
+
+interface WithoutLesson {
+  id: number;
+  segment_id: number | null;
+}
+
+function backfillLessons(database: Database): void {
+  const sessions = database
+    .prepare(
+      `SELECT id, current_segment_id AS segment_id FROM learning_sessions
+       WHERE current_lesson_id IS NULL AND current_segment_id IS NOT NULL`,
+    )
+    .all() as WithoutLesson[];
+  const cards = database
+    .prepare('SELECT id, segment_id FROM flashcards WHERE lesson_id IS NULL')
+    .all() as WithoutLesson[];
+  if (sessions.length === 0 && cards.length === 0) return;
+
+  const lessonOfSegment = mapSegmentsToLessons(database);
+  const assign = (rows: WithoutLesson[], sql: string): string => {
+    const update = database.prepare(sql);
+    const taught = rows.filter(({ segment_id }) => lessonOfSegment.has(segment_id));
+    for (const { id, segment_id } of taught) update.run(lessonOfSegment.get(segment_id), id);
+    return `${taught.length}/${rows.length}`;
+  };
+  database.transaction(() => {
+    const ofSessions = assign(sessions, 'UPDATE learning_sessions SET current_lesson_id = ? WHERE id = ?');
+    const ofCards = assign(cards, 'UPDATE flashcards SET lesson_id = ? WHERE id = ?');
+    log.info(`[DB] Migration: backfilled lesson_id (${ofSessions} sessions, ${ofCards} flashcards)`);
+  })();
+}
+
+/** The lesson that teaches a segment wins over one that only refers to it. */
+function mapSegmentsToLessons(database: Database): Map<number | null, number> {
+  const lessonOfSegment = new Map<number | null, number>();
+  const lessons = database.prepare('SELECT id, segment_refs FROM learning_lessons ORDER BY id').all();
+  for (const { id, segment_refs } of lessons as { id: number; segment_refs: string }[]) {
+    for (const reference of readReferences(segment_refs)) {
+      const segment = reference?.segment_id;
+      if (typeof segment !== 'number') continue;
+      if (reference?.role === 'main' || !lessonOfSegment.has(segment)) lessonOfSegment.set(segment, id);
+    }
+  }
+  return lessonOfSegment;
+}
+
+function readReferences(text: string): ({ segment_id?: unknown; role?: unknown } | null)[] {
+  try {
+    const references = JSON.parse(text);
+    return Array.isArray(references) ? references : [];
+  } catch {
+    return [];
+  }
+}

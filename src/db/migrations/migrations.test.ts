@@ -1,0 +1,241 @@
+import Database from 'better-sqlite3';
+import { expect, test } from 'vitest';
+import { insertFlashcard, setFlashcardsCollected } from '../flashcards.ts';
+import { getDatabase } from '../index.ts';
+import { SCHEMA_SQL } from '../schema/schema.ts';
+import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from '../temporaryDatabase.ts';
+import { runMigrations } from './migrations.ts';
+import { rebuildTable } from './tables.ts';
+
+const databaseFile = useTemporaryDatabase();
+
+const NOON = Math.floor(new Date(2023, 10, 14, 12).getTime() / 1000);
+
+/** A file as an early version left it: few columns, required references, vectors as text. */
+const EARLY_FILE = `
+  CREATE TABLE mindmaps (id INTEGER PRIMARY KEY AUTOINCREMENT, title TEXT NOT NULL, description TEXT DEFAULT '',
+    visibility TEXT DEFAULT 'private', layout_mode TEXT DEFAULT 'hierarchical', view_state TEXT,
+    created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, version INTEGER DEFAULT 1);
+  INSERT INTO mindmaps (id, title, created_at, updated_at) VALUES (4, '光学', 1, 2);
+
+  CREATE TABLE nodes (id INTEGER PRIMARY KEY AUTOINCREMENT,
+    mindmap_id INTEGER NOT NULL REFERENCES mindmaps(id) ON DELETE CASCADE,
+    parent_id INTEGER REFERENCES nodes(id) ON DELETE CASCADE, node_type TEXT DEFAULT 'branch',
+    title TEXT NOT NULL DEFAULT '', content TEXT DEFAULT '', description TEXT DEFAULT '', style TEXT DEFAULT '{}',
+    pos_x REAL DEFAULT 0, pos_y REAL DEFAULT 0, level INTEGER DEFAULT 0, sort_order INTEGER DEFAULT 0,
+    collapsed INTEGER DEFAULT 0, created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL);
+  INSERT INTO nodes (id, mindmap_id, title, created_at, updated_at) VALUES (9, 4, '折射', 1, 2);
+
+  CREATE TABLE tasks (id INTEGER PRIMARY KEY AUTOINCREMENT,
+    task_type TEXT NOT NULL CHECK (task_type IN ('generate', 'expand')), status TEXT DEFAULT 'pending',
+    progress INTEGER DEFAULT 0, input_params TEXT DEFAULT '{}', result TEXT DEFAULT '{}',
+    error_message TEXT DEFAULT '', mindmap_id INTEGER, node_id INTEGER, created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL, completed_at INTEGER);
+  INSERT INTO tasks (id, task_type, result, created_at, updated_at) VALUES (3, 'expand', '{"nodes":[]}', 1, 2);
+
+  CREATE TABLE documents (id INTEGER PRIMARY KEY AUTOINCREMENT, kb_id INTEGER NOT NULL, filename TEXT NOT NULL,
+    file_type TEXT NOT NULL, file_size INTEGER DEFAULT 0, content_hash TEXT NOT NULL, status TEXT DEFAULT 'indexing',
+    chunk_count INTEGER DEFAULT 0, error_message TEXT DEFAULT '', created_at INTEGER NOT NULL);
+  INSERT INTO documents (id, kb_id, filename, file_type, content_hash, created_at) VALUES
+    (1, 1, '旧.txt', 'txt', 'a', 10), (2, 2, '别处.txt', 'txt', 'b', 15), (3, 1, '新.txt', 'txt', 'c', 20);
+
+  CREATE TABLE document_chunks (id INTEGER PRIMARY KEY AUTOINCREMENT, doc_id INTEGER NOT NULL,
+    chunk_index INTEGER NOT NULL, content TEXT NOT NULL, token_count INTEGER DEFAULT 0, created_at INTEGER NOT NULL);
+  INSERT INTO document_chunks (id, doc_id, chunk_index, content, created_at) VALUES
+    (1, 1, 0, '光在界面上改变方向', 1), (2, 1, 1, '全反射只在一侧发生', 1), (3, 3, 0, '棱镜把白光分开', 1);
+  CREATE TABLE chunk_embeddings (chunk_id INTEGER PRIMARY KEY, embedding TEXT NOT NULL, created_at INTEGER NOT NULL);
+  INSERT INTO chunk_embeddings VALUES (1, '[3,4]', 7), (2, '[]', 7), (3, '[1,"2"]', 7);
+
+  CREATE TABLE learning_courses (id INTEGER PRIMARY KEY AUTOINCREMENT, kb_id INTEGER NOT NULL, mindmap_id INTEGER NOT NULL,
+    name TEXT NOT NULL, status TEXT DEFAULT 'active', created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL);
+  INSERT INTO learning_courses VALUES (6, 1, 4, '光学入门', 'active', 1, 2);
+
+  CREATE TABLE learning_segments (id INTEGER PRIMARY KEY AUTOINCREMENT, course_id INTEGER NOT NULL, doc_id INTEGER NOT NULL,
+    chapter_index INTEGER NOT NULL, order_index INTEGER NOT NULL, title TEXT NOT NULL DEFAULT '',
+    source_text TEXT NOT NULL DEFAULT '', learning_objective TEXT NOT NULL DEFAULT '',
+    derivation_steps TEXT NOT NULL DEFAULT '[]', new_concepts TEXT NOT NULL DEFAULT '[]', status TEXT DEFAULT 'pending',
+    created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL);
+  INSERT INTO learning_segments (id, course_id, doc_id, chapter_index, order_index, title, created_at, updated_at) VALUES
+    (1, 6, 3, 0, 0, '棱镜', 1, 1), (2, 6, 1, 0, 1, '全反射', 1, 1), (3, 6, 1, 0, 0, '折射', 1, 1);
+
+  CREATE TABLE learning_sessions (id INTEGER PRIMARY KEY AUTOINCREMENT, course_id INTEGER NOT NULL,
+    status TEXT DEFAULT 'active', current_segment_id INTEGER, current_step_index INTEGER DEFAULT 0,
+    intermediate_conclusions TEXT NOT NULL DEFAULT '[]', prereq_probed_step INTEGER, created_at INTEGER NOT NULL,
+    completed_at INTEGER);
+  INSERT INTO learning_sessions (id, course_id, current_segment_id, created_at, completed_at) VALUES
+    (1, 6, 3, 1, 50), (2, 6, 3, 1, 90), (3, 6, 3, 1, NULL);
+
+  CREATE TABLE flashcards (id INTEGER PRIMARY KEY AUTOINCREMENT,
+    course_id INTEGER NOT NULL REFERENCES learning_courses(id) ON DELETE CASCADE, node_id INTEGER,
+    segment_id INTEGER NOT NULL, front TEXT NOT NULL, back TEXT NOT NULL, created_at INTEGER NOT NULL,
+    unimportant INTEGER);
+  INSERT INTO flashcards VALUES (1, 6, 9, 3, '问一', '答一', 1, 1), (2, 6, 9, 1, '问二', '答二', 1, NULL),
+    (40, 6, 9, 1, '删掉的', '答', 1, 0);
+  DELETE FROM flashcards WHERE id = 40;
+
+  CREATE TABLE review_messages (id INTEGER PRIMARY KEY AUTOINCREMENT,
+    card_id INTEGER NOT NULL REFERENCES flashcards(id) ON DELETE CASCADE, session_id INTEGER, course_id INTEGER,
+    segment_id INTEGER, role TEXT NOT NULL, content TEXT NOT NULL, created_at INTEGER NOT NULL);
+  INSERT INTO review_messages (id, card_id, course_id, role, content, created_at) VALUES
+    (1, 1, 6, 'user', '为什么', ${NOON}), (2, 1, 6, 'assistant', '因为', ${NOON + 60}),
+    (3, 1, 6, 'user', '还是不懂', ${NOON + 86_400});
+
+  CREATE TABLE mastery_daily (day TEXT);
+`;
+
+function openEarlyFile(): void {
+  const file = new Database(databaseFile());
+  file.pragma('foreign_keys = OFF');
+  file.exec(EARLY_FILE);
+  file.close();
+  getDatabase();
+}
+
+function rows(sql: string): unknown[] {
+  return getDatabase().prepare(sql).raw().all();
+}
+
+test('an early file keeps all its data and gets what later versions added', () => {
+  openEarlyFile();
+  expect(rows('SELECT id, title, archived FROM mindmaps')).toEqual([[4, '光学', 0]]);
+  expect(rows('SELECT id, title, source_doc, no_cards, from_question, recall_score FROM nodes')).toEqual([
+    [9, '折射', '', 0, 0, null],
+  ]);
+  expect(rows('SELECT id, task_type, result FROM tasks')).toEqual([[3, 'expand', '{"nodes":[]}']]);
+  expect(rows('SELECT id, filepath, sort_order FROM documents ORDER BY id')).toEqual([
+    [1, '', 1],
+    [2, '', 0],
+    [3, '', 0],
+  ]);
+  expect(rows('SELECT id, kb_id, name FROM learning_courses')).toEqual([[6, 1, '光学入门']]);
+
+  // One lesson for each segment, by document and position; sessions and cards know theirs.
+  expect(rows('SELECT order_index, title, segment_refs FROM learning_lessons ORDER BY id')).toEqual([
+    [0, '折射', '[{"segment_id":3,"role":"main","range_hint":""}]'],
+    [1, '全反射', '[{"segment_id":2,"role":"main","range_hint":""}]'],
+    [2, '棱镜', '[{"segment_id":1,"role":"main","range_hint":""}]'],
+  ]);
+  expect(rows('SELECT id, current_lesson_id, messages FROM learning_sessions')).toEqual([
+    [1, 1, '[]'],
+    [2, 1, '[]'],
+    [3, 1, '[]'],
+  ]);
+  // Card 1 was unimportant, and belongs to the session that was completed last.
+  expect(rows('SELECT id, front, session_id, lesson_id, importance, collected FROM flashcards')).toEqual([
+    [1, '问一', 2, 1, 0, 0],
+    [2, '问二', null, 3, 1, 0],
+  ]);
+
+  // The messages about one card become a thread for each day.
+  expect(rows('SELECT id, session_id, node_id FROM review_messages')).toEqual([
+    [1, 1, null],
+    [2, 1, null],
+    [3, 2, null],
+  ]);
+  expect(rows('SELECT id, card_id, round_id, course_id, lesson_session_id FROM review_sessions')).toEqual([
+    [1, 1, NOON, 6, 2],
+    [2, 1, NOON + 86_400, 6, 2],
+  ]);
+
+  const vectors = getDatabase().prepare('SELECT * FROM chunk_embeddings').all() as { embedding: Buffer }[];
+  expect(vectors).toHaveLength(1);
+  expect(vectors[0]).toMatchObject({ chunk_id: 1, dim: 2, model: '', created_at: 7 });
+  expect([vectors[0]!.embedding.readFloatLE(0), vectors[0]!.embedding.readFloatLE(4)]).toEqual([
+    Math.fround(0.6),
+    Math.fround(0.8),
+  ]);
+  expect(rows(`SELECT chunk_id FROM chunk_fts WHERE chunk_fts MATCH '全反射'`)).toEqual([[2]]);
+  expect(rows(`SELECT name FROM sqlite_master WHERE name = 'mastery_daily'`)).toEqual([]);
+});
+
+test('a migrated file has the columns and indexes of a new one, and its next opening changes nothing', () => {
+  openEarlyFile();
+  const fresh = new Database(':memory:');
+  fresh.exec(SCHEMA_SQL);
+  runMigrations(fresh, { hadLessons: false, reportFts: () => {} });
+  expect(layout(getDatabase())).toEqual(layout(fresh));
+  fresh.close();
+
+  const before = dumpDatabase();
+  reopenDatabase();
+  expect(dumpDatabase()).toEqual(before);
+});
+
+function layout(database: Database.Database) {
+  const names = database.prepare(
+    `SELECT name FROM sqlite_master WHERE name NOT LIKE 'sqlite_%' ORDER BY name`,
+  );
+  return (names.pluck().all() as string[]).map((name) => {
+    const columns = database.pragma(`table_info(${name})`) as { name: string }[];
+    return [name, columns.map((column) => column.name).sort()];
+  });
+}
+
+test('a rebuilt table keeps its ids, its id counter and the references to it', () => {
+  openEarlyFile();
+  expect(
+    rows(
+      `SELECT name, sql FROM sqlite_master WHERE sql LIKE '%\\_old%' ESCAPE '\\' OR sql LIKE '%\\_new%' ESCAPE '\\'`,
+    ),
+  ).toEqual([]);
+  // Card 40 was deleted by the early version: what still points at it must not find another card.
+  const card = insertFlashcard({ front: '新', back: '卡', question_type: 'true_false' });
+  expect(card.id).toBe(41);
+});
+
+test('a rebuild that loses rows leaves the old table in place', () => {
+  const database = getDatabase();
+  insertFlashcard({ front: '问', back: '答', question_type: 'true_false' });
+  const failing = () =>
+    rebuildTable(database, 'flashcards', () => {
+      throw new Error('rows are missing');
+    });
+  expect(failing).toThrow('rows are missing');
+  expect(rows('SELECT id, front FROM flashcards')).toEqual([[1, '问']]);
+});
+
+test('lessons that the learner deleted do not come back', () => {
+  openEarlyFile();
+  getDatabase().exec('DELETE FROM learning_lessons');
+  reopenDatabase();
+  expect(rows('SELECT * FROM learning_lessons')).toEqual([]);
+});
+
+test('cards belong to the lesson that teaches their segment, before one that only refers to it', () => {
+  const database = getDatabase();
+  const lesson = database.prepare(
+    `INSERT INTO learning_lessons (id, course_id, order_index, segment_refs, created_at, updated_at)
+     VALUES (?, 1, 0, ?, 1, 1)`,
+  );
+  lesson.run(5, '[{"segment_id":1,"role":"context"},{"segment_id":2,"role":"context"}]');
+  lesson.run(6, 'not JSON');
+  lesson.run(
+    7,
+    '[{"segment_id":1,"role":"main"},{"segment_id":2,"role":"context"},{"segment_id":"3","role":"main"}]',
+  );
+  for (const segment_id of [1, 2, 3]) {
+    insertFlashcard({ front: '问', back: '答', question_type: 'true_false', segment_id });
+  }
+  reopenDatabase();
+  expect(rows('SELECT segment_id, lesson_id FROM flashcards')).toEqual([
+    [1, 7],
+    [2, 5],
+    [3, null],
+  ]);
+  // The three lessons shared one position.
+  expect(rows('SELECT id, order_index FROM learning_lessons')).toEqual([
+    [5, 0],
+    [6, 1],
+    [7, 2],
+  ]);
+});
+
+test('cards leave review once, and those collected later stay', () => {
+  const { id } = insertFlashcard({ front: '问', back: '答', question_type: 'true_false', collected: 1 });
+  getDatabase().exec('DELETE FROM app_settings');
+  reopenDatabase();
+  expect(rows('SELECT collected FROM flashcards')).toEqual([[0]]);
+  setFlashcardsCollected([id], true);
+  reopenDatabase();
+  expect(rows('SELECT collected FROM flashcards')).toEqual([[1]]);
+});

@@ -1,0 +1,106 @@
+/**
+ * Brings a file of any earlier version up to the schema, right after the schema script has created what was missing
+ * altogether. Every step looks at the file itself and does nothing when its change is in place. The order matters:
+ * later steps read columns that earlier ones add.
+ */
+import type { Database } from 'better-sqlite3';
+import { log } from '../../shared/log.ts';
+import type { TableName } from '../schema/schema.ts';
+import { hasColumn, storedDefinition, tableExists } from './catalogue.ts';
+import { migrateChunkStorage } from './chunks.ts';
+import {
+  migrateCardImportance,
+  migrateCardOrigins,
+  migrateFlashcardsCollected,
+  migrateFlashcardsNullable,
+} from './flashcards.ts';
+import { migrateLessons } from './lessons.ts';
+import { migrateReviewSubject, openLegacyThreads } from './reviews.ts';
+import { addMissingColumns, rebuildTable } from './tables.ts';
+
+export interface Opening {
+  /** Whether the file knew lessons before this opening. */
+  hadLessons: boolean;
+  /** Told at once, since the flag must hold even when a later step fails. */
+  reportFts: (usable: boolean) => void;
+}
+
+export function runMigrations(database: Database, { hadLessons, reportFts }: Opening): void {
+  addMissingColumns(database, 'nodes', ['source_doc', 'source_chunk']);
+  for (const column of ['no_cards', 'from_question', 'recall_score']) {
+    addMissingColumns(database, 'nodes', [column]);
+  }
+  addMissingColumns(database, 'documents', ['filepath'], 'added filepath column to documents');
+  migrateDocumentOrder(database);
+  addMissingColumns(database, 'mindmaps', ['archived']);
+  rebuildTasksTable(database);
+  if (hasColumn(database, 'learning_courses', 'mindmap_id')) {
+    rebuildTable(database, 'learning_courses');
+    log.info('[DB] Migration: rebuilt learning_courses without mindmap_id');
+  }
+  migrateSessionColumns(database);
+
+  migrateCardOrigins(database);
+  migrateCardImportance(database);
+  openLegacyThreads(database);
+
+  addMissingColumns(database, 'learning_lessons', ['est_minutes']);
+  for (const column of ['input_tokens', 'output_tokens', 'total_tokens', 'cached_input_tokens']) {
+    addMissingColumns(database, 'llm_logs', [column]);
+  }
+  migrateLessons(database, hadLessons);
+  migrateFlashcardsNullable(database);
+  migrateFlashcardsCollected(database);
+  reportFts(migrateChunkStorage(database));
+  migrateReviewSubject(database);
+  migrateAgentColumns(database);
+  addMissingColumns(database, 'casual_sessions', ['lesson_id']);
+  addMissingColumns(database, 'casual_sessions', ['wrapup_count']);
+
+  if (tableExists(database, 'mastery_daily')) {
+    database.exec('DROP TABLE mastery_daily');
+    log.info('[DB] Migration: dropped mastery_daily (mindmap-level mastery score retired)');
+  }
+}
+
+/** Libraries used to show their newest document first; the order that can be dragged starts with that. */
+function migrateDocumentOrder(database: Database): void {
+  if (hasColumn(database, 'documents', 'sort_order')) return;
+  database.transaction(() => {
+    const documents = database.prepare('SELECT COUNT(*) FROM documents').pluck().get();
+    addMissingColumns(
+      database,
+      'documents',
+      ['sort_order'],
+      `added sort_order to documents (${documents} rows backfilled)`,
+    );
+    database.exec(`
+      UPDATE documents SET sort_order = numbered.position FROM (
+        SELECT id, ROW_NUMBER() OVER (PARTITION BY kb_id ORDER BY created_at DESC, id DESC) - 1 AS position
+        FROM documents
+      ) AS numbered WHERE numbered.id = documents.id`);
+  })();
+}
+
+function rebuildTasksTable(database: Database): void {
+  if (storedDefinition(database, 'tasks').includes(`'correct'`)) return;
+  rebuildTable(database, 'tasks');
+  log.info('[DB] Migration: rebuilt tasks table with extended task_type CHECK (+correct)');
+}
+
+function migrateSessionColumns(database: Database): void {
+  addMissingColumns(database, 'learning_sessions', ['mindmap_id']);
+  addMissingColumns(database, 'learning_sessions', ['messages']);
+  if (!hasColumn(database, 'learning_sessions', 'prereq_probed_step')) return;
+  try {
+    database.exec('ALTER TABLE learning_sessions DROP COLUMN prereq_probed_step');
+    log.info('[DB] Migration: dropped prereq_probed_step from learning_sessions');
+  } catch (error) {
+    log.warn('[DB] Migration: prereq_probed_step 没删掉，这一列已无人读写，留着不影响使用', error);
+  }
+}
+
+function migrateAgentColumns(database: Database): void {
+  const tables: TableName[] = ['learning_sessions', 'casual_sessions', 'recall_sessions', 'review_sessions'];
+  for (const table of tables) addMissingColumns(database, table, ['agent_id']);
+}

@@ -1,0 +1,104 @@
+/** The model providers as they are stored. Keys pass through as given: whoever saves one seals it first. */
+import type { AiProvider, ProviderInput } from '../shared/records/provider.ts';
+import { getDatabase } from './index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+
+type ProviderRow = Omit<AiProvider, 'created_at'> & { created_at: number };
+
+/** Newest first. */
+export function listProviders(): AiProvider[] {
+  const rows = getDatabase().prepare('SELECT * FROM ai_providers ORDER BY created_at DESC, id DESC').all();
+  return (rows as ProviderRow[]).map(mapProviderRow);
+}
+
+export function getProvider(id: number): AiProvider | null {
+  return readOne('SELECT * FROM ai_providers WHERE id = ?', id);
+}
+
+/** The provider that AI work uses when none is named. */
+export function getDefaultProvider(): AiProvider | null {
+  return readOne('SELECT * FROM ai_providers WHERE is_default = 1 ORDER BY id LIMIT 1');
+}
+
+export function insertProvider(input: ProviderInput): AiProvider {
+  const database = getDatabase();
+  return database.transaction(() => {
+    if (input.is_default) clearDefault();
+    const { lastInsertRowid } = database
+      .prepare(
+        `INSERT INTO ai_providers (display_name, provider_type, api_key, base_url, model_id, temperature, max_tokens,
+           is_default, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      )
+      .run(...columnValues(input), nowUnixSeconds());
+    return getProvider(Number(lastInsertRowid))!;
+  })();
+}
+
+/** Fails when no provider has the id. */
+export function updateProvider(id: number, input: ProviderInput): AiProvider {
+  const database = getDatabase();
+  return database.transaction(() => {
+    if (input.is_default) clearDefault();
+    const { changes } = database
+      .prepare(
+        `UPDATE ai_providers SET display_name = ?, provider_type = ?, api_key = ?, base_url = ?, model_id = ?,
+           temperature = ?, max_tokens = ?, is_default = ? WHERE id = ?`,
+      )
+      .run(...columnValues(input), id);
+    if (changes === 0) throw new Error(`Provider not found: ${id}`);
+    return getProvider(id)!;
+  })();
+}
+
+/** Replaces the stored key alone, as when an old plain one is sealed. */
+export function setProviderKey(id: number, apiKey: string): void {
+  getDatabase().prepare('UPDATE ai_providers SET api_key = ? WHERE id = ?').run(apiKey, id);
+}
+
+/** Null leaves no default. */
+export function setDefaultProvider(id: number | null): void {
+  const database = getDatabase();
+  database.transaction(() => {
+    clearDefault();
+    database.prepare('UPDATE ai_providers SET is_default = 1 WHERE id = ?').run(id);
+  })();
+}
+
+export function deleteProvider(id: number): void {
+  getDatabase().prepare('DELETE FROM ai_providers WHERE id = ?').run(id);
+}
+
+function clearDefault(): void {
+  getDatabase().prepare('UPDATE ai_providers SET is_default = 0 WHERE is_default <> 0').run();
+}
+
+function columnValues(input: ProviderInput) {
+  return [
+    input.display_name,
+    input.provider_type,
+    input.api_key ?? '',
+    input.base_url ?? '',
+    input.model_id,
+    input.temperature ?? 0.7,
+    input.max_tokens ?? 40960,
+    input.is_default ? 1 : 0,
+  ];
+}
+
+function readOne(sql: string, ...values: unknown[]): AiProvider | null {
+  const row = getDatabase()
+    .prepare(sql)
+    .get(...values) as ProviderRow | undefined;
+  return row ? mapProviderRow(row) : null;
+}
+
+function mapProviderRow(row: ProviderRow): AiProvider {
+  return {
+    ...row,
+    base_url: row.base_url ?? '',
+    temperature: row.temperature ?? 0.7,
+    max_tokens: row.max_tokens ?? 40960,
+    is_default: row.is_default ?? 0,
+    created_at: unixSecondsToIso(row.created_at),
+  };
+}

@@ -1,0 +1,69 @@
+import { ID, oneOf, type TableDefinition } from './definition.ts';
+
+export const MAP_TABLES = {
+  mindmaps: {
+    columns: {
+      id: ID,
+      title: 'TEXT NOT NULL',
+      description: `TEXT DEFAULT ''`,
+      visibility: `TEXT DEFAULT 'private' ${oneOf('visibility', ['public', 'private'])}`,
+      layout_mode: `TEXT DEFAULT 'hierarchical' ${oneOf('layout_mode', ['hierarchical', 'radial', 'force'])}`,
+      view_state: `TEXT DEFAULT '{"zoom":1,"panX":0,"panY":0}'`,
+      created_at: 'INTEGER NOT NULL',
+      updated_at: 'INTEGER NOT NULL',
+      version: 'INTEGER DEFAULT 1',
+      // 1 = replaced by a recap, in files of earlier versions.
+      archived: 'INTEGER NOT NULL DEFAULT 0',
+    },
+  },
+  nodes: {
+    columns: {
+      id: ID,
+      mindmap_id: 'INTEGER NOT NULL REFERENCES mindmaps(id) ON DELETE CASCADE',
+      parent_id: 'INTEGER REFERENCES nodes(id) ON DELETE CASCADE',
+      node_type: `TEXT DEFAULT 'branch' ${oneOf('node_type', ['root', 'branch', 'leaf'])}`,
+      title: `TEXT NOT NULL DEFAULT ''`,
+      content: `TEXT DEFAULT ''`,
+      // The stored deck; rows of earlier versions may hold Markdown.
+      description: `TEXT DEFAULT ''`,
+      source_doc: `TEXT DEFAULT ''`,
+      source_chunk: `TEXT DEFAULT ''`,
+      style: `TEXT DEFAULT '{}'`,
+      pos_x: 'REAL DEFAULT 0',
+      pos_y: 'REAL DEFAULT 0',
+      level: 'INTEGER DEFAULT 0',
+      sort_order: 'INTEGER DEFAULT 0',
+      collapsed: 'INTEGER DEFAULT 0',
+      no_cards: 'INTEGER NOT NULL DEFAULT 0',
+      from_question: 'INTEGER NOT NULL DEFAULT 0',
+      recall_score: 'INTEGER',
+      created_at: 'INTEGER NOT NULL',
+      updated_at: 'INTEGER NOT NULL',
+    },
+    indexes: { idx_nodes_mindmap: 'mindmap_id', idx_nodes_parent: 'parent_id' },
+  },
+  edges: {
+    columns: {
+      id: ID,
+      mindmap_id: 'INTEGER NOT NULL REFERENCES mindmaps(id) ON DELETE CASCADE',
+      source_node_id: 'INTEGER NOT NULL REFERENCES nodes(id) ON DELETE CASCADE',
+      target_node_id: 'INTEGER NOT NULL REFERENCES nodes(id) ON DELETE CASCADE',
+      edge_type: `TEXT DEFAULT 'parent_child' ${oneOf('edge_type', ['parent_child', 'cross_link'])}`,
+      style: `TEXT DEFAULT '{}'`,
+      created_at: 'INTEGER NOT NULL',
+    },
+    indexes: { idx_edges_mindmap: 'mindmap_id' },
+  },
+  // What the slide action "动画演示" made; kept apart from the deck, so that it survives a rewritten one.
+  slide_animations: {
+    columns: {
+      node_id: 'INTEGER NOT NULL REFERENCES nodes(id) ON DELETE CASCADE',
+      slide_index: 'INTEGER NOT NULL',
+      html: `TEXT NOT NULL DEFAULT ''`,
+      reason: `TEXT NOT NULL DEFAULT ''`,
+      // Milliseconds, unlike every other table.
+      created_at: 'INTEGER NOT NULL',
+    },
+    constraint: 'PRIMARY KEY (node_id, slide_index)',
+  },
+} satisfies Record<string, TableDefinition>;

@@ -1,0 +1,31 @@
+/** Settings of host and page: one row for each key, its value stored as JSON text. */
+import { getDatabase } from './index.ts';
+
+export function readSetting(key: string): unknown {
+  const text = readSettingText(key);
+  return text === null ? null : JSON.parse(text);
+}
+
+/** The JSON text as it is stored, for those who keep a copy of it or must not trust it. */
+export function readSettingText(key: string): string | null {
+  const text = getDatabase().prepare('SELECT value FROM app_settings WHERE key = ?').pluck().get(key);
+  return (text as string | undefined) ?? null;
+}
+
+export function writeSetting(key: string, value: unknown): void {
+  const text = JSON.stringify(value);
+  if (text === undefined) throw new Error(`The setting ${key} needs a value`);
+  writeSettingText(key, text);
+}
+
+export function writeSettingText(key: string, text: string): void {
+  getDatabase()
+    .prepare(
+      'INSERT INTO app_settings (key, value) VALUES (?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
+    )
+    .run(key, text);
+}
+
+export function deleteSetting(key: string): void {
+  getDatabase().prepare('DELETE FROM app_settings WHERE key = ?').run(key);
+}
