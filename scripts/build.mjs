@@ -1,0 +1,47 @@
+import { mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { run } from './run.mjs';
+
+const HALVES = [
+  { name: 'page', sources: ['src/page', 'src/bridge', 'src/shared', 'vite.page.config.ts'] },
+  { name: 'host', sources: ['src', 'bench', 'e2e', 'fakes', 'vite.host.config.ts'] },
+];
+
+/** Builds the page and the host, each only when something has changed since its last build. */
+export function buildOutdated(names = ['page', 'host']) {
+  for (const { name, sources } of HALVES) {
+    const stamp = `dist/${name}.built`;
+    const lastBuild = statSync(stamp, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    if (!names.includes(name) || Math.max(...['package-lock.json', ...sources].map(newest)) <= lastBuild)
+      continue;
+
+    // What changes during the build belongs to the next one.
+    const start = new Date();
+    console.log(`Building the ${name} …`);
+    build(name);
+    writeFileSync(stamp, '');
+    utimesSync(stamp, start, start);
+  }
+}
+
+/** Beside the old build, and put in its place when complete, so that a running program always finds its files. */
+function build(name) {
+  const fresh = join(process.cwd(), 'dist', `${name}.${process.pid}`);
+  const place = join('dist', name);
+  const vite = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--emptyOutDir'];
+  mkdirSync('dist', { recursive: true });
+  try {
+    run(process.execPath, [...vite, '--config', `vite.${name}.config.ts`, '--outDir', fresh]);
+    rmSync(place, { recursive: true, force: true });
+    renameSync(fresh, place);
+  } finally {
+    rmSync(fresh, { recursive: true, force: true });
+  }
+}
+
+/** When a file was last changed, or anything in a folder was changed, added or taken away. */
+function newest(path) {
+  const stats = statSync(path);
+  if (!stats.isDirectory()) return stats.mtimeMs;
+  return Math.max(stats.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
+}

@@ -1,0 +1,7 @@
+/** `npm start`: installs and builds what is missing, then becomes the program. */
+import { buildOutdated } from './build.mjs';
+import { installMissing } from './install.mjs';
+
+installMissing();
+buildOutdated();
+await import('../dist/host/main.js');

@@ -1,0 +1,45 @@
+/** `npm test`: types, lint, then all tests. The last line holds the counts of the runner. */
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { findChromium } from './chromium.mjs';
+import { installMissing } from './install.mjs';
+import { succeeds } from './run.mjs';
+
+const REPORT = 'dist/tests.json';
+
+installMissing();
+findChromium();
+const bin = (name) => `node_modules/${name}`;
+const node = (...args) => succeeds(process.execPath, args);
+
+const checks = await Promise.all([
+  ...['shared', 'host', 'page', 'tools'].map((room) =>
+    node(bin('typescript/bin/tsc'), '--project', `tsconfig.${room}.json`),
+  ),
+  node(bin('@biomejs/biome/bin/biome'), 'check'),
+]);
+
+mkdirSync('dist', { recursive: true });
+rmSync(REPORT, { force: true });
+const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${REPORT}`];
+const testsSucceeded = await node(bin('vitest/vitest.mjs'), 'run', ...reporters);
+const checksSucceeded = checks.every(Boolean);
+
+if (!checksSucceeded) console.log('\nTypes or lint failed; see the top of this output.');
+console.log(countLine());
+process.exit(checksSucceeded && testsSucceeded ? 0 : 1);
+
+/** A test file that could not even be loaded has no tests; it counts as one that failed. */
+function countLine() {
+  let results;
+  try {
+    results = JSON.parse(readFileSync(REPORT, 'utf8'));
+  } catch {
+    return '0 passed, 1 failed';
+  }
+  const unloaded = results.testResults.filter(
+    (file) => file.status === 'failed' && file.assertionResults.length === 0,
+  );
+  const skipped = results.numPendingTests + results.numTodoTests;
+  const counts = [`${results.numPassedTests} passed`, `${results.numFailedTests + unloaded.length} failed`];
+  return [...counts, ...(skipped > 0 ? [`${skipped} skipped`] : [])].join(', ');
+}

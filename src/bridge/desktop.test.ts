@@ -1,0 +1,43 @@
+import { beforeAll, expect, it, vi } from 'vitest';
+import type { PageMessage } from '../shared/api/windowCarrier.ts';
+import { installDesktopBridge } from './desktop.ts';
+
+const sent: PageMessage[] = [];
+const tell = (message: unknown) => globalThis.quorvantileToPage!(JSON.stringify(message));
+
+beforeAll(() => {
+  vi.stubGlobal('matchMedia', () => new EventTarget());
+  globalThis.quorvantileToHost = (text) => sent.push(JSON.parse(text));
+  expect(installDesktopBridge()).toBe(true);
+});
+
+it('gives every call its own answer, in whatever order they come', async () => {
+  const calls = [desktopAPI.db.getMindmap(1), desktopAPI.db.listMindmaps(), desktopAPI.db.deleteMindmap(3)];
+  const [first, second, third] = sent.splice(0);
+  expect(first).toMatchObject({ channel: 'db:getMindmap', args: [1] });
+  tell({ id: third!.id });
+  tell({ id: second!.id, error: '读不出来' });
+  tell({ id: first!.id, result: null });
+  expect(await Promise.allSettled(calls)).toEqual([
+    { status: 'fulfilled', value: null },
+    { status: 'rejected', reason: new Error('读不出来') },
+    { status: 'fulfilled', value: undefined },
+  ]);
+});
+
+it('counts every subscription, and a listener that fails stops no other', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const listener = vi.fn();
+  desktopAPI.onTaskProgress(() => {
+    throw new Error();
+  });
+  const endFirst = desktopAPI.onTaskProgress(listener);
+  desktopAPI.onTaskProgress(listener);
+  tell({ event: 'task:progress', payload: { id: 1, progress: 5 } });
+  expect(listener).toHaveBeenCalledTimes(2);
+  endFirst();
+  endFirst();
+  tell({ event: 'task:progress', payload: { id: 1, progress: 6 } });
+  expect(listener).toHaveBeenCalledTimes(3);
+  expect(listener).toHaveBeenLastCalledWith({ id: 1, progress: 6 });
+});

@@ -1,0 +1,5 @@
+/** Gives the page its `desktopAPI`. The page imports this before everything else, which may use it while loading. */
+import { installDesktopBridge } from './desktop.ts';
+import { installWebBridge } from './webBridge.ts';
+
+if (!installDesktopBridge()) installWebBridge();

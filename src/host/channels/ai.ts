@@ -1,0 +1,45 @@
+import { getLogById, getLogsByTaskId } from '../../ai/callLog.ts';
+import { composeDeckFromArticle } from '../../ai/DeckComposer.ts';
+import { getDefaultProvider, testProvider } from '../../ai/providers.ts';
+import { generateSlideAnimation, getSlideAnimation } from '../../ai/SlideAnimator.ts';
+import { createTask, deleteTask, startTask, stopTask } from '../../ai/TaskManager.ts';
+import { getTasks } from '../../ai/taskRows.ts';
+import { getDefaultProvider as findDefaultProvider, getProvider } from '../../db/providers.ts';
+import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { log } from '../../shared/log.ts';
+import type { SlideRef } from '../../shared/records/slideAnimation.ts';
+import { getTargetWindow } from '../events.ts';
+import { guarded } from './guarded.ts';
+
+export const aiHandlers: ChannelGroup<'ai'> = {
+  'ai:startTask': guarded('startTask', (request) => {
+    const provider = request.provider_id ? getProvider(request.provider_id) : findDefaultProvider();
+    if (!provider) throw new Error('No AI provider configured');
+    const task = createTask(request);
+    startTask(task.id, provider, getTargetWindow()).catch((error) => {
+      log.error('[IPC] startTask background execution failed:', error);
+    });
+    return task;
+  }),
+  'ai:stopTask': guarded('stopTask', stopTask),
+  'ai:getTasks': guarded('getTasks', getTasks),
+  'ai:deleteTask': guarded('deleteTask', deleteTask),
+  'ai:testProvider': testProvider,
+  'ai:getTaskLlmLogs': guarded('getTaskLlmLogs', getLogsByTaskId),
+  'ai:getLlmLog': guarded('getLlmLog', getLogById),
+  'ai:deckFromArticle': guarded('deckFromArticle', async ({ nodeTitle = '', article = '' }) => {
+    const text = article.trim();
+    if (text === '') throw new Error('请先粘贴文章内容');
+    return composeDeckFromArticle(nodeTitle.trim(), text, getDefaultProvider());
+  }),
+  'ai:generateSlideAnimation': guarded('generateSlideAnimation', async (slide) => {
+    if (!isSlideRef(slide)) throw new Error('不知道该做哪一页的动画');
+    return generateSlideAnimation(slide.nodeId, slide.slideIndex, getDefaultProvider());
+  }),
+  'ai:getSlideAnimation': (slide) =>
+    isSlideRef(slide) ? getSlideAnimation(slide.nodeId, slide.slideIndex) : null,
+};
+
+function isSlideRef(slide: Partial<SlideRef> | null | undefined): slide is SlideRef {
+  return typeof slide?.nodeId === 'number' && typeof slide.slideIndex === 'number';
+}

@@ -1,0 +1,29 @@
+import { getPromptBlueprint, groupPromptSpecsByModule } from '../../ai/promptRegistry/blueprint.ts';
+import {
+  revertPromptBlock,
+  revertPromptSpec,
+  setPromptBlockOverride,
+} from '../../ai/promptRegistry/overrides.ts';
+import '../../ai/prompts/editorSpecs.ts';
+import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { guarded } from './guarded.ts';
+
+export const promptHandlers: ChannelGroup<'prompts'> = {
+  'prompts:groups': () => groupPromptSpecsByModule(),
+  'prompts:blueprint': guarded(
+    'prompts:blueprint',
+    (specId) => getPromptBlueprint(typeof specId === 'string' ? specId : ''),
+    { about: (specId) => [specId] },
+  ),
+  'prompts:set': guarded(
+    'prompts:set',
+    (specId, blockId, text) =>
+      setPromptBlockOverride(String(specId), String(blockId), typeof text === 'string' ? text : ''),
+    { about: (specId, blockId) => [specId, blockId] },
+  ),
+  'prompts:revertBlock': (blockId) => {
+    revertPromptBlock(String(blockId));
+    return true;
+  },
+  'prompts:revertSpec': (specId) => revertPromptSpec(String(specId)),
+};

@@ -1,0 +1,28 @@
+import { listProviders, saveProvider } from '../../ai/providerSettings.ts';
+import { deleteProvider } from '../../db/providers.ts';
+import { readSetting, writeSetting } from '../../db/settings.ts';
+import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { guarded } from './guarded.ts';
+
+/** Settings that hold secrets. No screen reads them here, and any device of the network could. */
+const CLOSED_SETTINGS = new Set([
+  'builtin_ai_service',
+  'builtin_ai_service_old',
+  'builtin_ai_custom_snapshot',
+  'tts_config',
+  'embedding_api_key',
+]);
+
+export const settingsHandlers: ChannelGroup<'settings'> = {
+  'settings:getSetting': guarded('getSetting', (key) => readSetting(openKey(key))),
+  'settings:setSetting': guarded('setSetting', (key, value) => writeSetting(openKey(key), value)),
+  'settings:getProviders': guarded('getProviders', listProviders),
+  'settings:saveProvider': guarded('saveProvider', saveProvider),
+  'settings:deleteProvider': guarded('deleteProvider', deleteProvider),
+};
+
+function openKey(key: unknown): string {
+  if (typeof key !== 'string') throw new Error('A setting is named by a text');
+  if (CLOSED_SETTINGS.has(key)) throw new Error(`The setting ${key} is not open to pages`);
+  return key;
+}

@@ -1,0 +1,16 @@
+import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { getWebAccessInfo } from '../../web/addresses.ts';
+import { savePastedImage } from '../images.ts';
+import { getMainWindow } from '../mainWindow.ts';
+import { guarded } from './guarded.ts';
+
+export const systemHandlers: ChannelGroup<'image' | 'window' | 'web'> = {
+  'image:savePasted': guarded('image:savePasted', savePastedImage),
+  'window:minimize': () => getMainWindow()?.minimize(),
+  'window:maximize': () => getMainWindow()?.maximize(),
+  'window:unmaximize': () => getMainWindow()?.unmaximize(),
+  'window:close': () => getMainWindow()?.close(),
+  'window:isMaximized': () => getMainWindow()?.isMaximized() ?? false,
+  'window:isFullScreen': () => getMainWindow()?.isFullScreen() ?? false,
+  'web:getAccessInfo': getWebAccessInfo,
+};

@@ -1,0 +1,22 @@
+/**
+ * Everything that a page can ask of the host, in the desktop window and over HTTP alike. A group file holds the handlers
+ * of one namespace; a service that joins brings its own.
+ */
+import type { Channel, ChannelHandler } from '../../shared/api/desktopApi.ts';
+import { agentHandlers } from './agents.ts';
+import { aiHandlers } from './ai.ts';
+import { builtinHandlers } from './builtin.ts';
+import { dbHandlers } from './db.ts';
+import { promptHandlers } from './prompts.ts';
+import { settingsHandlers } from './settings.ts';
+import { systemHandlers } from './system.ts';
+
+export const CHANNEL_HANDLERS: { [C in Channel]: ChannelHandler<C> } = {
+  ...dbHandlers,
+  ...settingsHandlers,
+  ...systemHandlers,
+  ...builtinHandlers,
+  ...agentHandlers,
+  ...aiHandlers,
+  ...promptHandlers,
+};

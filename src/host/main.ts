@@ -1,0 +1,135 @@
+/**
+ * The host's way from start to end. All of the start happens in one turn, so that no page is heard before the house is
+ * in order; the window, the web server and everything else that takes time goes on by itself.
+ */
+import { cleanupExpired } from '../ai/callLog.ts';
+import { attachPromptOverrideStore } from '../ai/promptRegistry/overrideStore.ts';
+import { startBuiltinService } from '../builtin/builtinService.ts';
+import { getDatabase, useDatabaseFolder } from '../db/index.ts';
+import { refreshAllKbCounts } from '../db/knowledgeBases.ts';
+import { log } from '../shared/log.ts';
+import { getWebAccessInfo } from '../web/addresses.ts';
+import { startWebServer, stopWebServer } from '../web/server.ts';
+import { devServerUrl, isPackaged, pageFolder, resourcesFolder } from './build.ts';
+import { CHANNEL_HANDLERS } from './channels/table.ts';
+import { ensureImagesFolder } from './images.ts';
+import { cleanUpInterruptedWork } from './interruptedWork.ts';
+import { startLog } from './logging.ts';
+import { createMainWindow, getMainWindow } from './mainWindow.ts';
+import { pageServices } from './pageServices.ts';
+import { setUserDataFolder, userDataPath } from './paths.ts';
+import { findBrowser, hasDisplay } from './shell/browserProgram.ts';
+import { browserShell } from './shell/browserWindow.ts';
+import type { DesktopShell } from './shell/DesktopShell.ts';
+import { headlessShell } from './shell/headless.ts';
+import { lockSingleInstance, releaseSingleInstance } from './singleInstance.ts';
+import { findUserDataFolder } from './userDataFolder.ts';
+
+function startHost(): void {
+  const folder = findUserDataFolder();
+  setUserDataFolder(folder);
+  startLog();
+  if (!isPackaged) log.info('[Dev] userData redirected to:', folder);
+
+  const shell = chooseShell();
+  if (!lockSingleInstance(() => showWindow(shell))) {
+    console.log('Quorvantile is already running; its window comes to the front.');
+    process.exit(0);
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, stopHost);
+
+  useDatabaseFolder(folder);
+  ensureImagesFolder();
+  openWindow(shell);
+  registerChannelHandlers();
+  startBuiltinService();
+  attachPromptOverrideStore();
+  cleanUpInterruptedWork();
+  startWebServer({
+    handlers: CHANNEL_HANDLERS,
+    rendererDir: pageFolder,
+    isPackaged,
+    resourcesDir: resourcesFolder,
+    onListening: printAddresses,
+  });
+  cleanUpTimer = setInterval(cleanUpOldRecords, CLEAN_UP_INTERVAL_MS);
+  keepRunning();
+}
+
+const CLEAN_UP_INTERVAL_MS = 3600 * 1000;
+const RECORDS_KEPT_DAYS = 7;
+
+let cleanUpTimer: NodeJS.Timeout | undefined;
+let stopping = false;
+
+async function stopHost(): Promise<void> {
+  if (stopping) return;
+  stopping = true;
+  clearInterval(cleanUpTimer);
+  stopWebServer();
+  await getMainWindow()?.close();
+  // Brings everything into the one file that people copy when they keep a backup.
+  getDatabase().close();
+  releaseSingleInstance();
+  process.exit(0);
+}
+
+function chooseShell(): DesktopShell {
+  const browser = process.env.QUORVANTILE_HEADLESS || !hasDisplay() ? null : findBrowser();
+  if (!browser) return headlessShell;
+  return browserShell({
+    browser,
+    profileFolder: userDataPath('window'),
+    devServerUrl,
+    pageLogLevel: isPackaged ? 'error' : 'debug',
+  });
+}
+
+function openWindow(shell: DesktopShell): void {
+  createMainWindow(shell, pageServices, {
+    // On macOS a program lives on without windows, until it is started again or ended.
+    onClosed: () => {
+      if (process.platform !== 'darwin') stopHost();
+    },
+    onUnavailable: () => console.log('No window could be opened; open the address in any browser.'),
+  });
+}
+
+function showWindow(shell: DesktopShell): void {
+  const window = getMainWindow();
+  if (window) window.focus();
+  else openWindow(shell);
+}
+
+/** The first use of the database, which opens it and brings it up to date. */
+function registerChannelHandlers(): void {
+  log.info('[IPC] Registering IPC handlers');
+  try {
+    refreshAllKbCounts();
+  } catch (error) {
+    log.error('[IPC] 知识库计数没重算成，界面上沿用库里旧值:', error);
+  }
+  log.info('[IPC] All handlers registered');
+}
+
+function cleanUpOldRecords(): void {
+  try {
+    cleanupExpired(RECORDS_KEPT_DAYS);
+  } catch (error) {
+    log.error('[Cleanup] Failed to clean expired logs/tasks:', error);
+  }
+}
+
+function printAddresses(): void {
+  const { port, urls } = getWebAccessInfo();
+  console.log(`Quorvantile is running: http://localhost:${port}`);
+  if (urls.length > 0) console.log(`On phones and other computers of the network: ${urls.join('  ')}`);
+}
+
+/** From now on a mistake in one corner must not end everything that people are working with. */
+function keepRunning(): void {
+  process.on('uncaughtException', (error) => log.error('[Host] Uncaught error:', error));
+  process.on('unhandledRejection', (error) => log.error('[Host] Unhandled rejection:', error));
+}
+
+startHost();

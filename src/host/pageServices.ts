@@ -1,0 +1,33 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { handleMermaidCheckResult } from '../ai/mermaidCheck.ts';
+import type { MermaidCheckResult } from '../shared/api/events.ts';
+import { mimeType } from '../web/answers.ts';
+import { pageFolder } from './build.ts';
+import { CHANNEL_HANDLERS } from './channels/table.ts';
+import { readImage } from './images.ts';
+import { resolveInside } from './paths.ts';
+import type { FileAnswer, PageServices } from './shell/DesktopShell.ts';
+
+/** What the page in the desktop window reaches: the same channels and pictures as a browser of the network. */
+export const pageServices: PageServices = {
+  call(channel, args) {
+    const handlers: Record<string, (...args: never[]) => unknown> = CHANNEL_HANDLERS;
+    if (!Object.hasOwn(handlers, channel)) throw new Error(`未知通道: ${channel}`);
+    return handlers[channel]!(...(args as never[]));
+  },
+  receive(channel, payload) {
+    if (channel === 'mermaid:check-result') handleMermaidCheckResult(payload as MermaidCheckResult);
+  },
+  readImage,
+  readPageFile,
+};
+
+/** An address that names no file means the page itself. */
+async function readPageFile(pathname: string): Promise<FileAnswer> {
+  const named = resolveInside(pageFolder, decodeURIComponent(pathname));
+  const entry = join(pageFolder, 'index.html');
+  const body = named && (await readFile(named).catch(() => null));
+  if (named && body) return { status: 200, body, contentType: mimeType(named) };
+  return { status: 200, body: await readFile(entry), contentType: mimeType(entry) };
+}

@@ -1,0 +1,46 @@
+/** Hands addresses and documents to the programs that the user has for them. */
+import { spawn } from 'node:child_process';
+import { log } from '../../shared/log.ts';
+
+/** A starter that still runs after this time has found its program. */
+const STARTED_AFTER_MS = 3000;
+
+/** Only web addresses: anything else could start a program. */
+export async function openInBrowser(address: string): Promise<void> {
+  if (!isWebAddress(address)) throw new Error(`Not a web address: ${address}`);
+  await openWithSystem(new URL(address).href);
+}
+
+/** For a link that leads out of the page; links of other kinds do nothing. */
+export function openLink(address: string): void {
+  if (!isWebAddress(address)) return;
+  openInBrowser(address).catch((error) => log.warn('[Window] A link could not be opened:', error));
+}
+
+function isWebAddress(address: string): boolean {
+  return URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
+}
+
+/** Opens a document with its own program. The caller has checked that it is a document. */
+export async function openPath(path: string): Promise<void> {
+  await openWithSystem(path);
+}
+
+/** No shell is between us and the program, so nothing in the target can be taken for a command. */
+function openWithSystem(target: string): Promise<void> {
+  const [command, ...args] = {
+    darwin: ['open', target],
+    win32: ['rundll32', 'url.dll,FileProtocolHandler', target],
+  }[process.platform as string] ?? ['xdg-open', target];
+  return new Promise((resolve, reject) => {
+    const starter = spawn(command!, args, { stdio: 'ignore', detached: true });
+    const timer = setTimeout(resolve, STARTED_AFTER_MS).unref();
+    starter.on('error', reject);
+    starter.on('exit', (code) => {
+      clearTimeout(timer);
+      if (code === 0) resolve();
+      else reject(new Error(`${command} could not open ${target} (${code})`));
+    });
+    starter.unref();
+  });
+}

@@ -1,0 +1,22 @@
+import type { ServerResponse } from 'node:http';
+import { sseClients } from '../host/events.ts';
+
+const PING_INTERVAL_MS = 25_000;
+
+/** Keeps a response open and lets it receive every event that the host pushes from now on. */
+export function openEventStream(response: ServerResponse): void {
+  response.writeHead(200, {
+    'Content-Type': 'text/event-stream; charset=utf-8',
+    'Cache-Control': 'no-cache, no-transform',
+    Connection: 'keep-alive',
+    'Access-Control-Allow-Origin': '*',
+    'X-Accel-Buffering': 'no',
+  });
+  response.write('retry: 2000\n\n');
+  sseClients.add(response);
+  const ping = setInterval(() => response.write(': ping\n\n'), PING_INTERVAL_MS);
+  response.on('close', () => {
+    clearInterval(ping);
+    sseClients.delete(response);
+  });
+}

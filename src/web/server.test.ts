@@ -1,0 +1,396 @@
+import { once } from 'node:events';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http';
+import { request as httpsRequest } from 'node:https';
+import { connect, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { getDatabase, useDatabaseFolder } from '../db/index.ts';
+import { broadcast, sseClients } from '../host/events.ts';
+import { setUserDataFolder } from '../host/paths.ts';
+import { setLogSink } from '../shared/log.ts';
+import { startWebServer, stopWebServer } from './server.ts';
+
+vi.mock('./discovery.ts', () => ({ startDiscovery: () => {}, stopDiscovery: () => {} }));
+
+const folder = mkdtempSync(join(tmpdir(), 'quorvantile-web-'));
+const uploads = join(folder, 'web-uploads');
+const pageDir = join(folder, 'page');
+const logged: string[] = [];
+const seen: unknown[][] = [];
+let port = 0;
+
+const handlers = {
+  'test:echo': (...args: unknown[]) => {
+    seen.push(args);
+    return args;
+  },
+  'test:nothing': () => {},
+  'test:failure': async () => {
+    throw new Error('没有成功');
+  },
+  'window:isFullScreen': () => true,
+  'review:readMaterial': ({ filepath }: { filepath: string }) => readFileSync(filepath, 'utf8'),
+};
+
+beforeAll(() => {
+  setUserDataFolder(folder);
+  useDatabaseFolder(folder);
+  setLogSink((_level, message, details) => logged.push([message, ...details].join(' ')));
+  write('page/index.html', '<title>page</title>');
+  write('page/assets/app.js', 'run()');
+  write('secret.txt', 'secret');
+});
+
+afterAll(() => {
+  useDatabaseFolder(folder);
+  rmSync(folder, { recursive: true, force: true });
+});
+
+beforeEach(async () => {
+  port = await freePort();
+  process.env.QUORVANTILE_WEB_PORT = String(port);
+  await start();
+});
+
+afterEach(() => {
+  stopWebServer();
+  logged.length = 0;
+  seen.length = 0;
+});
+
+function write(name: string, content: string | Uint8Array): string {
+  const path = join(folder, name);
+  mkdirSync(join(path, '..'), { recursive: true });
+  writeFileSync(path, content);
+  return path;
+}
+
+async function freePort(): Promise<number> {
+  const probe = createServer().listen(0);
+  await once(probe, 'listening');
+  const address = probe.address() as { port: number };
+  probe.close();
+  return address.port;
+}
+
+async function start(): Promise<void> {
+  startWebServer({ handlers, rendererDir: pageDir, isPackaged: true, resourcesDir: folder });
+  await logs(`[Web] HTTP server listening on port ${port}`);
+}
+
+async function logs(text: string): Promise<void> {
+  await vi.waitFor(() => expect(logged.join()).toContain(text), { interval: 5 });
+}
+
+/** A request as it is: `fetch` would tidy up paths and refuse some headers. */
+async function send(
+  method: string,
+  path: string,
+  { body, ...options }: RequestOptions & { body?: string | Uint8Array } = {},
+) {
+  const request = httpRequest({ host: '127.0.0.1', port, method, path, agent: false, ...options });
+  request.end(body);
+  const [response] = (await once(request, 'response')) as [IncomingMessage];
+  const chunks: Buffer[] = [];
+  for await (const chunk of response) chunks.push(chunk);
+  const text = Buffer.concat(chunks).toString('utf8');
+  return { status: response.statusCode, headers: response.headers, text, json: () => JSON.parse(text) };
+}
+
+async function invoke(channel: unknown, args?: unknown) {
+  const { status, json } = await send('POST', '/api/invoke', { body: JSON.stringify({ channel, args }) });
+  return { status, ...json() };
+}
+
+describe('calls', () => {
+  it.each([
+    ['test:echo', [1, 'a'], 200, { ok: true, result: [1, 'a'] }],
+    ['test:echo', 'no list', 200, { ok: true, result: [] }],
+    ['test:nothing', [], 200, { ok: true, result: null }],
+    ['test:failure', [], 200, { ok: false, error: '没有成功' }],
+    ['window:isFullScreen', [], 200, { ok: true, result: false }],
+    ['window:close', [], 200, { ok: true, result: null }],
+    ['constructor', [], 404, { ok: false, error: '未知通道: constructor' }],
+    ['test:unknown', [], 404, { ok: false, error: '未知通道: test:unknown' }],
+    ['', [], 400, { ok: false, error: '缺少 channel 参数' }],
+    [undefined, undefined, 400, { ok: false, error: '缺少 channel 参数' }],
+  ])('answers %s %j', async (channel, args, status, answer) => {
+    expect(await invoke(channel, args)).toEqual({ status, ...answer });
+  });
+
+  it('hands packed bytes over as bytes', async () => {
+    await invoke('test:echo', [
+      { __binary: 'base64', data: 'AAEC' },
+      { __binary: 'base64', data: 5 },
+    ]);
+    expect(seen).toEqual([[Uint8Array.of(0, 1, 2), { __binary: 'base64', data: 5 }]]);
+  });
+
+  it('answers a body that is no JSON with a failure, and closes the connection on one that is too large', async () => {
+    expect((await send('POST', '/api/invoke', { body: '{' })).json()).toMatchObject({ ok: false });
+    const large = send('POST', '/api/invoke', { body: new Uint8Array(48 * 1024 * 1024) });
+    await expect(large).rejects.toThrow();
+    expect(logged).toContain('[Web] invoke failed: 请求体过大');
+  });
+
+  it('refuses pages of other sites before anything is read', async () => {
+    const from = (origin: string, host = `127.0.0.1:${port}`) => ({ headers: { origin, host } });
+    for (const origin of ['http://evil.example', 'null', 'http://127.0.0.1:1', 'http://127.0.0.1']) {
+      for (const [method, path] of [
+        ['POST', '/api/invoke'],
+        ['POST', '/api/files'],
+        ['GET', '/api/events'],
+      ] as const) {
+        const answer = await send(method, path, from(origin));
+        expect([answer.status, answer.text]).toEqual([403, '{"ok":false,"error":"Forbidden"}']);
+      }
+    }
+    const body = JSON.stringify({ channel: 'test:nothing' });
+    expect((await send('POST', '/api/invoke', { body, ...from(`http://127.0.0.1:${port}`) })).status).toBe(
+      200,
+    );
+    expect(
+      (await send('POST', '/api/invoke', { body, ...from('https://PC.local', 'pc.local:443') })).status,
+    ).toBe(200);
+  });
+
+  it('answers methods and preflights by route', async () => {
+    const preflight = await send('OPTIONS', '/api/anything');
+    expect(preflight.status).toBe(204);
+    expect(preflight.headers).toMatchObject({
+      'access-control-allow-origin': '*',
+      'access-control-allow-methods': 'GET, POST, OPTIONS',
+      'access-control-allow-headers': 'Content-Type, x-file-name',
+      'access-control-max-age': '86400',
+    });
+    expect((await send('PUT', '/api/invoke')).json()).toEqual({ ok: false, error: 'Method not allowed' });
+    expect((await send('POST', '/elsewhere')).status).toBe(405);
+    expect((await send('GET', '/api/invoke')).text).toBe('<title>page</title>');
+  });
+});
+
+describe('HTTPS', () => {
+  it('gives the same answers', async () => {
+    await logs(`[Web] HTTPS server listening on port ${port + 1}`);
+    const request = httpsRequest({
+      port: port + 1,
+      path: '/',
+      rejectUnauthorized: false,
+      agent: false,
+    }).end();
+    const [response] = (await once(request, 'response')) as [IncomingMessage];
+    expect(response.resume().statusCode).toBe(200);
+  });
+
+  it('is left out where its port can not exist', async () => {
+    stopWebServer();
+    port = 65535;
+    process.env.QUORVANTILE_WEB_PORT = '65535';
+    await start();
+    await logs('[Web] HTTPS server error:');
+    expect((await send('GET', '/')).status).toBe(200);
+  });
+
+  it('does not start any more once the server has stopped', async () => {
+    stopWebServer();
+    rmSync(join(folder, 'web-tls'), { recursive: true });
+    logged.length = 0;
+    await start();
+    stopWebServer();
+    await logs('[Web] 已生成自签 TLS 证书');
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(logged.join()).not.toContain('HTTPS server listening');
+  });
+});
+
+describe('events', () => {
+  it('reach a stream until it closes', async () => {
+    const request = httpRequest({ port, path: '/api/events', agent: false }).end();
+    const [response] = (await once(request, 'response')) as [IncomingMessage];
+    expect(response.headers['content-type']).toBe('text/event-stream; charset=utf-8');
+    let text = '';
+    response.on('data', (chunk) => {
+      text += chunk;
+    });
+    await vi.waitFor(() => expect(sseClients.size).toBe(1));
+    broadcast('mindmap:nodes-changed', { mindmap_id: 3 });
+    const event = 'data: {"channel":"mindmap:nodes-changed","payload":{"mindmap_id":3}}\n\n';
+    await vi.waitFor(() => expect(text).toBe(`retry: 2000\n\n${event}`));
+    response.destroy();
+    await vi.waitFor(() => expect(sseClients.size).toBe(0));
+  });
+
+  it('do not keep the server open', async () => {
+    const request = httpRequest({ port, path: '/api/events', agent: false }).end();
+    const [response] = (await once(request, 'response')) as [IncomingMessage];
+    const closed = new Promise((resolve) => response.on('error', resolve).resume());
+    stopWebServer();
+    await closed;
+  });
+});
+
+describe('uploads', () => {
+  const upload = (name: string | string[] | undefined, body: string | Uint8Array = 'text') =>
+    send('POST', '/api/files', { body, headers: name === undefined ? {} : { 'x-file-name': name } });
+
+  it.each([
+    ['a%2F..%2F%E4%B8%AD%20b.PDF', '中 b.PDF', 'pdf'],
+    [undefined, 'file', ''],
+    ['%2F', 'file', ''],
+    ['..', '..', ''],
+    [['first.md', 'second.txt'], 'first.md', 'md'],
+  ])('stores %s under its base name', async (sent, filename, type) => {
+    const picked = (await upload(sent)).json();
+    expect(picked).toEqual({ filepath: expect.any(String), filename, file_type: type, file_size: 4 });
+    const stored = picked.filepath.slice(uploads.length + 1);
+    expect(stored).toMatch(/^\d{13}-[0-9a-f]{8}-/);
+    expect(stored.slice(23)).toBe(filename);
+    expect(readFileSync(picked.filepath, 'utf8')).toBe('text');
+  });
+
+  it('stores a book whose title fills a whole file name', async () => {
+    const filename = `${'书'.repeat(83)}.epub`;
+    const picked = (await upload(encodeURIComponent(filename))).json();
+    expect(picked).toMatchObject({ filename, file_type: 'epub' });
+    expect(picked.filepath).toMatch(/书\.epub$/);
+  });
+
+  it('answers a failure with its reason and keeps nothing', async () => {
+    const before = readdirSync(uploads);
+    expect(await upload('%E4%')).toMatchObject({ status: 400, text: '{"ok":false,"error":"URI malformed"}' });
+    const headers = { 'content-length': 512 * 1024 * 1024 + 1 };
+    const request = httpRequest({ port, method: 'POST', path: '/api/files', headers, agent: false });
+    request.on('error', () => {}).flushHeaders();
+    const [response] = (await once(request, 'response')) as [IncomingMessage];
+    expect(response.statusCode).toBe(400);
+    request.destroy();
+
+    const aborted = connect(port, '127.0.0.1');
+    aborted.write('POST /api/files HTTP/1.1\r\nHost: x\r\nContent-Length: 100\r\n\r\nhalf');
+    await vi.waitFor(() => expect(readdirSync(uploads)).toHaveLength(before.length + 1));
+    aborted.destroy();
+    await vi.waitFor(() => expect(readdirSync(uploads)).toEqual(before));
+  });
+
+  it('lets calls from the network read uploaded files only', async () => {
+    const { filepath } = (await upload('notes.txt', 'notes')).json();
+    const read = (path: unknown) => invoke('review:readMaterial', [{ filepath: path, file_type: 'txt' }]);
+    expect(await read(filepath)).toMatchObject({ ok: true, result: 'notes' });
+    for (const path of [join(folder, 'secret.txt'), `${uploads}/../secret.txt`, uploads, undefined]) {
+      expect(await read(path)).toEqual({ status: 200, ok: false, error: '只能读取从网页上传的文件' });
+    }
+    expect(await invoke('review:readMaterial')).toMatchObject({
+      ok: false,
+      error: '只能读取从网页上传的文件',
+    });
+  });
+
+  it('removes those of earlier days at the next start, but never a document', async () => {
+    const old = write('web-uploads/old.pdf', 'old');
+    const document = write('web-uploads/document.pdf', 'document');
+    const recent = write('web-uploads/recent.pdf', 'recent');
+    const yesterday = Date.now() / 1000 - 25 * 60 * 60;
+    for (const path of [old, document]) utimesSync(path, yesterday, yesterday);
+    getDatabase()
+      .prepare(
+        `INSERT INTO documents (kb_id, filename, file_type, content_hash, created_at, filepath)
+         VALUES (1, 'd', 'pdf', '', 0, ?)`,
+      )
+      .run(document);
+
+    const restart = async () => {
+      stopWebServer();
+      logged.length = 0;
+      await start();
+    };
+    getDatabase().exec('ALTER TABLE documents RENAME TO elsewhere');
+    await restart();
+    expect(existsSync(old)).toBe(true);
+    expect(logged.join()).toContain('[Web] cleanStaleUploads failed:');
+
+    getDatabase().exec('ALTER TABLE elsewhere RENAME TO documents');
+    await restart();
+    expect([old, document, recent].map((path) => existsSync(path))).toEqual([false, true, true]);
+  });
+});
+
+describe('files', () => {
+  const audio = `${'0a'.repeat(20)}.wav`;
+
+  it('serves pictures, and nothing beside their folder', async () => {
+    write('images/a b.png', 'picture');
+    const answer = await send('GET', '/images/a%20b.png');
+    expect(answer).toMatchObject({ status: 200, text: 'picture' });
+    expect(answer.headers).toMatchObject({
+      'content-type': 'image/png',
+      'cache-control': 'public, max-age=86400',
+    });
+    expect(answer.headers).not.toHaveProperty('access-control-allow-origin');
+    expect((await send('GET', '/images/..%2Fsecret.txt')).status).toBe(404);
+    expect((await send('GET', '/images/%2E%2E%2F..')).status).toBe(403);
+    expect((await send('GET', '/images/%E4%')).status).toBe(500);
+  });
+
+  it.each([
+    [undefined, 200, undefined, '0123456789'],
+    ['bytes=0-', 206, 'bytes 0-9/10', '0123456789'],
+    ['bytes=2-4', 206, 'bytes 2-4/10', '234'],
+    ['bytes=-3', 206, 'bytes 7-9/10', '789'],
+    ['bytes=-', 200, undefined, '0123456789'],
+    ['bytes=0-1,4-5', 200, undefined, '0123456789'],
+    ['bytes=-11', 416, 'bytes */10', ''],
+    ['bytes=5-10', 416, 'bytes */10', ''],
+    ['bytes=5-4', 416, 'bytes */10', ''],
+  ])('serves narration for the range %s', async (range, status, contentRange, text) => {
+    write(`tts-cache/${audio}`, '0123456789');
+    const answer = await send('GET', `/tts/${audio}`, { headers: range === undefined ? {} : { range } });
+    expect(answer).toMatchObject({ status, text });
+    expect(answer.headers['content-range']).toBe(contentRange);
+    const head = await send('HEAD', `/tts/${audio}`, { headers: range === undefined ? {} : { range } });
+    expect([head.status, head.text]).toEqual([status, '']);
+    expect(head.headers['content-length']).toBe(answer.headers['content-length']);
+  });
+
+  it('serves narration by its exact name only', async () => {
+    expect((await send('GET', `/tts/${audio.toUpperCase()}`)).status).toBe(403);
+    expect((await send('GET', '/tts/..%2Fsecret.txt')).status).toBe(403);
+    expect((await send('GET', `/tts/${'f'.repeat(40)}.wav`)).status).toBe(404);
+  });
+
+  it('offers the Android app when there is one', async () => {
+    const path = '/apk/quorvantile-shell.apk';
+    expect((await send('GET', path)).json()).toEqual({ ok: false, error: '这台机器上没有构建安卓外壳' });
+    write('quorvantile-shell.apk', 'app');
+    const answer = await send('GET', path);
+    expect(answer.text).toBe('app');
+    expect(answer.headers).toMatchObject({
+      'content-type': 'application/vnd.android.package-archive',
+      'content-disposition': 'attachment; filename="quorvantile-shell.apk"',
+      'content-length': '3',
+    });
+  });
+
+  it.each([
+    ['/', '<title>page</title>', 'no-cache'],
+    ['/assets/app.js?v=1', 'run()', 'public, max-age=3600'],
+    ['/assets', '<title>page</title>', 'no-cache'],
+    ['/no/such/page', '<title>page</title>', 'no-cache'],
+    ['/..%2Fsecret.txt', '<title>page</title>', 'no-cache'],
+    ['/../secret.txt', '<title>page</title>', 'no-cache'],
+  ])('serves the page for %s', async (path, text, caching) => {
+    const answer = await send('GET', path);
+    expect(answer).toMatchObject({ status: 200, text });
+    expect(answer.headers['cache-control']).toBe(caching);
+  });
+});

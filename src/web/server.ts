@@ -1,0 +1,189 @@
+/**
+ * The local web server: it gives the page to phones, tablets and other computers of the network, lets it call every
+ * channel and pushes the host's events. The same routes answer over HTTP and, with a certificate, over HTTPS.
+ */
+import {
+  createServer,
+  type IncomingMessage,
+  type RequestListener,
+  type Server,
+  type ServerResponse,
+} from 'node:http';
+import { createServer as createHttpsServer } from 'node:https';
+import type { Duplex } from 'node:stream';
+import { log } from '../shared/log.ts';
+import {
+  ANDROID_SHELL_URL_PATH,
+  getWebPort,
+  getWebTlsPort,
+  listLanIPv4,
+  setPackagedResources,
+} from './addresses.ts';
+import { sendError } from './answers.ts';
+import { loadOrCreateTlsCertificate } from './certificate.ts';
+import { devServerTarget, proxyToDevServer, proxyUpgradeToDevServer } from './devServer.ts';
+import { startDiscovery, stopDiscovery } from './discovery.ts';
+import { openEventStream } from './eventStream.ts';
+import { hasBuiltRenderer, serveAndroidApk, serveImage, serveRendererFile, serveTtsAudio } from './files.ts';
+import { type HandlerTable, handleInvoke } from './invoke.ts';
+import { cleanStaleUploads, handleFileUpload } from './uploads.ts';
+
+export interface WebServerOptions {
+  /** The channel table. */
+  handlers: HandlerTable;
+  /** The folder of the built page. */
+  rendererDir: string;
+  isPackaged: boolean;
+  /** The resources folder of a packaged program. */
+  resourcesDir: string;
+  /** Called once pages can be opened. */
+  onListening?: () => void;
+}
+
+type UpgradeListener = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+
+let httpServer: Server | null = null;
+let httpsServer: Server | null = null;
+
+export function startWebServer(options: WebServerOptions): void {
+  if (httpServer) return;
+  setPackagedResources(options.isPackaged ? options.resourcesDir : null);
+  const onRequest: RequestListener = (request, response) => {
+    route(request, response, options).catch((error) => {
+      log.error('[Web] request error:', error);
+      if (response.headersSent) response.end();
+      else sendError(response, 500, 'Internal error');
+    });
+  };
+  const onUpgrade: UpgradeListener = (request, socket, head) =>
+    proxyUpgradeToDevServer(request, socket, head, devServerTarget(options.isPackaged));
+
+  const port = getWebPort();
+  httpServer = createServer(KEEP_ALIVE, onRequest).on('upgrade', onUpgrade);
+  neverTimeOut(httpServer);
+  httpServer.on('error', (error) => log.error('[Web] server error:', error));
+  httpServer.listen(port, () => {
+    log.info(`[Web] HTTP server listening on port ${port}`);
+    logAddresses('http', port, '本机访问', '局域网访问');
+    startDiscovery(port);
+    options.onListening?.();
+  });
+  cleanStaleUploads();
+  void startHttpsServer(onRequest, onUpgrade);
+}
+
+export async function startHttpsServer(
+  onRequest: RequestListener,
+  onUpgrade: UpgradeListener,
+): Promise<void> {
+  if (httpsServer) return;
+  const certificate = await loadOrCreateTlsCertificate();
+  if (!certificate) {
+    log.warn('[Web] 无可用 TLS 证书，跳过 HTTPS —— 手机网页上的打电话功能将不可用');
+    return;
+  }
+  // The program may have been closed while the certificate was made.
+  if (!httpServer) return;
+  try {
+    const port = getWebTlsPort();
+    const server = createHttpsServer({ ...KEEP_ALIVE, ...certificate }, onRequest).on('upgrade', onUpgrade);
+    neverTimeOut(server);
+    server.on('error', (error) => log.error('[Web] HTTPS server error:', error));
+    server.listen(port, () => {
+      log.info(`[Web] HTTPS server listening on port ${port}`);
+      logAddresses('https', port, '本机 HTTPS', '局域网 HTTPS(手机打电话)');
+    });
+    httpsServer = server;
+  } catch (error) {
+    log.error('[Web] HTTPS server error:', error);
+  }
+}
+
+export function stopWebServer(): void {
+  stopDiscovery();
+  for (const server of [httpsServer, httpServer]) {
+    server?.close();
+    // Event streams stay open for ever and would keep the program alive.
+    server?.closeAllConnections();
+  }
+  httpsServer = null;
+  httpServer = null;
+}
+
+/** Probes of the operating system find phones that left without a word; their connections would pile up. */
+const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelay: 60_000 };
+
+/** Neither an idle connection nor an upload over weak Wi-Fi, which can take longer than Node's five minutes. */
+function neverTimeOut(server: Server): void {
+  server.timeout = 0;
+  server.keepAliveTimeout = 0;
+  server.requestTimeout = 0;
+}
+
+function logAddresses(scheme: string, port: number, local: string, lan: string): void {
+  const addresses = listLanIPv4();
+  if (addresses.length === 0) log.info(`[Web] ${local}: ${scheme}://localhost:${port}`);
+  for (const address of addresses) log.info(`[Web] ${lan}: ${scheme}://${address}:${port}`);
+}
+
+async function route(
+  request: IncomingMessage,
+  response: ServerResponse,
+  options: WebServerOptions,
+): Promise<void> {
+  const { method } = request;
+  const { pathname } = new URL(request.url!, 'http://localhost');
+  const reads = method === 'GET' || method === 'HEAD';
+
+  if (method === 'OPTIONS' && pathname.startsWith('/api/')) return answerPreflight(response);
+  const call = API_ROUTES[`${method} ${pathname}`];
+  if (call) {
+    if (isForeignPage(request)) return sendError(response, 403, 'Forbidden');
+    return call(request, response, options);
+  }
+  if (method === 'GET' && pathname.startsWith('/images/')) {
+    return serveImage(request, response, pathname.slice('/images/'.length));
+  }
+  if (reads && pathname.startsWith('/tts/')) {
+    return serveTtsAudio(request, response, pathname.slice('/tts/'.length));
+  }
+  if (reads && pathname === ANDROID_SHELL_URL_PATH) return serveAndroidApk(request, response);
+  if (!reads) return sendError(response, 405, 'Method not allowed');
+  // The development page server goes first: an older build may still lie in the folder.
+  const devServer = devServerTarget(options.isPackaged);
+  if (devServer || !hasBuiltRenderer(options.rendererDir)) {
+    return proxyToDevServer(request, response, devServer);
+  }
+  return serveRendererFile(request, response, options.rendererDir, pathname);
+}
+
+type ApiRoute = (
+  request: IncomingMessage,
+  response: ServerResponse,
+  options: WebServerOptions,
+) => void | Promise<void>;
+
+const API_ROUTES: Record<string, ApiRoute> = {
+  'POST /api/invoke': (request, response, { handlers }) => handleInvoke(request, response, handlers),
+  'GET /api/events': (_request, response) => openEventStream(response),
+  'POST /api/files': handleFileUpload,
+};
+
+function answerPreflight(response: ServerResponse): void {
+  response.writeHead(204, {
+    'Access-Control-Allow-Origin': '*',
+    'Access-Control-Allow-Methods': 'GET, POST, OPTIONS',
+    'Access-Control-Allow-Headers': 'Content-Type, x-file-name',
+    'Access-Control-Max-Age': '86400',
+  });
+  response.end();
+}
+
+/** Any site that is open in a browser of the network could call us through it; browsers name the site they act for. */
+function isForeignPage({ headers }: IncomingMessage): boolean {
+  if (headers.origin === undefined) return false;
+  if (!URL.canParse(headers.origin)) return true;
+  const { protocol, host } = new URL(headers.origin);
+  const own = `${protocol}//${headers.host}`;
+  return !URL.canParse(own) || new URL(own).host !== host;
+}

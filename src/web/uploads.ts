@@ -1,0 +1,107 @@
+/** Documents that a browser uploads: the counterpart of the desktop's file dialog. */
+import { randomUUID } from 'node:crypto';
+import { readdirSync, statSync, unlinkSync } from 'node:fs';
+import { realpath, rm, stat, writeFile } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { basename, dirname, extname, join } from 'node:path';
+import { getDatabase } from '../db/index.ts';
+import { userDataDir } from '../host/paths.ts';
+import { log } from '../shared/log.ts';
+import type { PickedFile } from '../shared/records/system.ts';
+import { errorText, sendError, sendJson } from './answers.ts';
+import { cutToBytes } from './cutToBytes.ts';
+
+const UPLOAD_BODY_LIMIT = 512 * 1024 * 1024;
+const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
+/** What file systems allow for one name. */
+const FILE_NAME_BYTES = 255;
+
+function webUploadsDir(): string {
+  return userDataDir('web-uploads');
+}
+
+export async function handleFileUpload(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  try {
+    const sentName = request.headersDistinct['x-file-name']?.[0] || 'file';
+    const filename = basename(decodeURIComponent(sentName)) || 'file';
+    const filepath = join(webUploadsDir(), storedName(filename));
+    const picked: PickedFile = {
+      filepath,
+      filename,
+      file_type: extname(filename).slice(1).toLowerCase(),
+      file_size: await storeBody(request, filepath),
+    };
+    sendJson(response, 200, picked);
+  } catch (error) {
+    log.error(`[Web] file upload failed: ${errorText(error)}`);
+    sendError(response, 400, errorText(error));
+  }
+}
+
+/** A name of its own for every upload. Long titles lose their end, never their extension. */
+function storedName(filename: string): string {
+  const extension = extname(filename);
+  const prefix = `${Date.now()}-${randomUUID().slice(0, 8)}-`;
+  const room = FILE_NAME_BYTES - Buffer.byteLength(prefix + extension);
+  return prefix + cutToBytes(basename(filename, extension), room) + extension;
+}
+
+/** Writes the body as it arrives, so that a large book needs no memory, and returns its size. */
+async function storeBody(request: IncomingMessage, filepath: string): Promise<number> {
+  if (Number(request.headers['content-length']) > UPLOAD_BODY_LIMIT) throw new Error('请求体过大');
+  let size = 0;
+  async function* counted() {
+    // The connection must survive a failure, or the browser would never learn the reason.
+    for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+      size += chunk.length;
+      if (size > UPLOAD_BODY_LIMIT) throw new Error('请求体过大');
+      yield chunk;
+    }
+  }
+  try {
+    await writeFile(filepath, counted(), { flag: 'wx' });
+  } catch (error) {
+    await rm(filepath, { force: true });
+    throw error;
+  }
+  return size;
+}
+
+/** Refuses a call whose `filepath` is not a file that a browser uploaded. */
+export async function requireUploadedFile(input: unknown): Promise<void> {
+  const filepath = (input as { filepath?: unknown } | null | undefined)?.filepath;
+  if (typeof filepath === 'string' && (await isUpload(filepath).catch(() => false))) return;
+  throw new Error('只能读取从网页上传的文件');
+}
+
+async function isUpload(filepath: string): Promise<boolean> {
+  const path = await realpath(filepath);
+  return dirname(path) === (await realpath(webUploadsDir())) && (await stat(path)).isFile();
+}
+
+/** Removes uploads of earlier days that no document stands on: a document is read from its file again and again. */
+export function cleanStaleUploads(): void {
+  try {
+    const folder = webUploadsDir();
+    const kept = documentFileNames();
+    for (const name of readdirSync(folder)) {
+      if (!kept.has(name)) removeWhenStale(join(folder, name));
+    }
+  } catch (error) {
+    log.error('[Web] cleanStaleUploads failed:', error);
+  }
+}
+
+/** Names alone, as every upload has its own: the data folder may have moved since a path was stored. */
+function documentFileNames(): Set<string> {
+  const paths = getDatabase().prepare('SELECT filepath FROM documents').pluck().all() as string[];
+  return new Set(paths.map((path) => basename(path)));
+}
+
+function removeWhenStale(path: string): void {
+  try {
+    if (statSync(path).mtimeMs < Date.now() - STALE_AFTER_MS) unlinkSync(path);
+  } catch {
+    // In use or gone already; the next start tries again.
+  }
+}
