@@ -1,0 +1,129 @@
+/**
+ * A stand-in for a model service on the loopback address. The model's name chooses how it behaves: "ok", "prose" (no
+ * JSON), "cut" (half of the JSON), "fenced", "empty", "refuse-503" or "slow-2000" (milliseconds).
+ */
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as delay } from 'node:timers/promises';
+import { sampleAnswer } from './editorAnswers.ts';
+
+export interface ModelRequest {
+  path: string;
+  headers: IncomingMessage['headers'];
+  body: {
+    model: string;
+    messages: { role: string; content: string }[];
+    [field: string]: unknown;
+  };
+}
+
+export interface FakeModelProvider {
+  /** The base address to enter for a provider of type "custom" or "anthropic". */
+  url: string;
+  /** All that came in, oldest first. */
+  requests: ModelRequest[];
+  /** Replaces the sample answers; null gives the sample all the same. */
+  answer: (prompt: string, request: ModelRequest) => unknown;
+  close: () => Promise<void>;
+}
+
+export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
+  const server = createServer((request, response) => {
+    respond(provider, request, response).catch((error) => send(response, 500, refusal(String(error))));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(port, '127.0.0.1', resolve);
+  });
+  const provider: FakeModelProvider = {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    requests: [],
+    answer: () => null,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+  return provider;
+}
+
+async function respond(provider: FakeModelProvider, incoming: IncomingMessage, response: ServerResponse) {
+  const chunks: Buffer[] = [];
+  for await (const chunk of incoming) chunks.push(chunk);
+  const path = incoming.url ?? '';
+  if (incoming.method !== 'POST' || !/^\/v1\/(?:chat\/completions|messages)$/.test(path)) {
+    return send(response, 404, refusal(`没有这个地址：${incoming.method} ${path}`));
+  }
+  const request: ModelRequest = {
+    path,
+    headers: incoming.headers,
+    body: JSON.parse(Buffer.concat(chunks).toString('utf8')),
+  };
+  provider.requests.push(request);
+  const { status, body } = await answerModelRequest(request, provider.answer);
+  send(response, status, body);
+}
+
+/** The answer of a model service, for whoever stands before one. */
+export async function answerModelRequest(
+  request: ModelRequest,
+  ownAnswer: FakeModelProvider['answer'] = () => null,
+): Promise<{ status: number; body: object }> {
+  const { model, messages } = request.body;
+  const [behaviour, amount] = model.split('-');
+  if (behaviour === 'refuse') return { status: Number(amount), body: refusal('服务暂时不可用，请稍后再试') };
+  if (behaviour === 'slow') await delay(Number(amount));
+  const prompt = messages.findLast((message) => message.role === 'user')?.content ?? '';
+  const answer = ownAnswer(prompt, request) ?? sampleAnswer(prompt);
+  if (answer === null) return { status: 400, body: refusal('这个假模型还没有这类请求的示例回答') };
+  const text = distort(typeof answer === 'string' ? answer : JSON.stringify(answer, null, 2), behaviour!);
+  const sent = messages.reduce((sum, message) => sum + message.content.length, 0);
+  const reply = request.path.endsWith('/messages') ? anthropicReply : openAiReply;
+  return { status: 200, body: reply(text, sent) };
+}
+
+function distort(text: string, behaviour: string): string {
+  switch (behaviour) {
+    case 'prose':
+      return '光合作用是绿色植物利用光能，把二氧化碳和水变成糖类并放出氧气的过程。';
+    case 'cut':
+      return text.slice(0, text.length / 2);
+    case 'fenced':
+      return `\`\`\`json\n${text}\n\`\`\``;
+    case 'empty':
+      return '';
+    default:
+      return text;
+  }
+}
+
+/** One token for every character is close enough for Chinese. */
+function openAiReply(text: string, sent: number) {
+  return {
+    object: 'chat.completion',
+    choices: [{ index: 0, message: { role: 'assistant', content: text }, finish_reason: 'stop' }],
+    usage: {
+      prompt_tokens: sent,
+      completion_tokens: text.length,
+      total_tokens: sent + text.length,
+      prompt_tokens_details: { cached_tokens: 0 },
+    },
+  };
+}
+
+function anthropicReply(text: string, sent: number) {
+  return {
+    type: 'message',
+    role: 'assistant',
+    content: [{ type: 'text', text }],
+    usage: { input_tokens: sent, output_tokens: text.length, cache_read_input_tokens: 0 },
+  };
+}
+
+function refusal(message: string) {
+  return { error: { message } };
+}
+
+function send(response: ServerResponse, status: number, body: object): void {
+  response.writeHead(status, { 'content-type': 'application/json; charset=utf-8' }).end(JSON.stringify(body));
+}

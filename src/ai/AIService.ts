@@ -1,0 +1,99 @@
+/** Every call of a model goes through here: one request, logged, and a value for the caller whatever came back. */
+import { log } from '../shared/log.ts';
+import type { ChatMessage } from '../shared/records/prompt.ts';
+import type { AiProvider } from '../shared/records/provider.ts';
+import { type CallStart, finishLog, startLog } from './callLog.ts';
+import { fallbackReply, salvageReply } from './jsonSalvage.ts';
+import { type CallOptions, type Completion, getDriver } from './providers.ts';
+
+export const AI_CALL_TIMEOUT_MS = 600_000;
+
+export interface CallResult {
+  /**
+   * The reply: its text, or with a schema the parsed object. What was no such object comes marked `__fallback`, with
+   * the text in `reply`. Null when the reply was empty.
+   */
+  value: unknown;
+  /** Null when the log could not be written. */
+  logId: number | null;
+}
+
+export async function executeRaw(...call: Parameters<typeof executeRawWithLog>): Promise<unknown> {
+  return (await executeRawWithLog(...call)).value;
+}
+
+/** `route` names the kind of call in the log. A refused call, an outage and the time-out throw. */
+export async function executeRawWithLog(
+  provider: AiProvider,
+  messages: ChatMessage[],
+  options: CallOptions,
+  taskId: number | null = null,
+  route = 'raw',
+): Promise<CallResult> {
+  const driver = getDriver(provider);
+  log.info(`[AIService] executeRaw with model ${provider.model_id}`);
+  const startedAt = Date.now();
+  const call: CallStart = {
+    task_id: taskId,
+    task_type: route,
+    provider_name: provider.display_name,
+    model_id: provider.model_id,
+    prompt: messages
+      .map(({ role, content }) => `[${role[0]!.toUpperCase()}${role.slice(1)}]\n${content}`)
+      .join('\n\n'),
+  };
+  const logId = startLog(call);
+  try {
+    const completion = await withinTimeLimit(driver(messages, options));
+    const { value, ...outcome } = readCompletion(completion, options, route);
+    finishLog(logId, call, {
+      ...outcome,
+      duration_ms: Date.now() - startedAt,
+      token_usage: completion.token_usage,
+    });
+    return { value, logId };
+  } catch (error) {
+    finishLog(logId, call, {
+      success: false,
+      response: '',
+      error_message: (error as Error).message,
+      duration_ms: Date.now() - startedAt,
+    });
+    throw error;
+  }
+}
+
+/** The request itself runs on; its late answer is dropped. */
+async function withinTimeLimit<T>(work: Promise<T>): Promise<T> {
+  let timer: NodeJS.Timeout | undefined;
+  const limit = new Promise<never>((_, reject) => {
+    const seconds = AI_CALL_TIMEOUT_MS / 1000;
+    timer = setTimeout(() => reject(new Error(`AI 等待超过 ${seconds} 秒未返回`)), AI_CALL_TIMEOUT_MS);
+  });
+  try {
+    return await Promise.race([work, limit]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function readCompletion({ result, error }: Completion, options: CallOptions, route: string) {
+  if (error) {
+    const salvaged = salvageReply(error.data);
+    const [kind, told] = salvaged
+      ? ['JSON parse fallback (salvaged)', 'salvaged parsed fields']
+      : ['JSON parse fallback', 'fallback to text'];
+    log.warn(`[AIService] Structured output invalid, ${told} (${route}): ${error.message}`);
+    const value = salvaged ?? fallbackReply(error.data);
+    return { value, success: false, response: error.data, error_message: `${kind}: ${error.message}` };
+  }
+  const success = { success: true, error_message: '' };
+  if (result.length === 0) return { ...success, value: null, response: '(empty response)' };
+  const { value } = result[0]!;
+  const response = typeof value === 'string' ? value : JSON.stringify(value);
+  if (options.result_schema && typeof value === 'string' && !/^[{[]/.test(value)) {
+    log.warn(`[AIService] Model returned plain text despite schema (${route}), wrapping as reply`);
+    return { ...success, value: fallbackReply(value), response };
+  }
+  return { ...success, value, response };
+}

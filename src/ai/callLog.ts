@@ -1,0 +1,128 @@
+/** One row for each model call, kept for a week. A log that can't be written never stops the call. */
+import { getDatabase } from '../db/index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from '../db/time.ts';
+import { log } from '../shared/log.ts';
+import type { LlmLogRecord } from '../shared/records/llmLog.ts';
+import type { TokenUsage } from './wire.ts';
+
+export interface CallStart {
+  task_id: number | null;
+  /** The kind of call, as "expand" or "mermaid_repair". */
+  task_type: string;
+  provider_name: string;
+  model_id: string;
+  prompt: string;
+}
+
+export interface CallOutcome {
+  success: boolean;
+  response: string;
+  error_message: string;
+  duration_ms: number;
+  token_usage?: TokenUsage;
+}
+
+type LogRow = Omit<LlmLogRecord, 'created_at' | 'completed_at'> & {
+  created_at: number;
+  completed_at: number | null;
+};
+
+const START_COLUMNS = ['task_id', 'task_type', 'provider_name', 'model_id', 'prompt', 'status', 'created_at'];
+const OUTCOME_COLUMNS = [
+  'status',
+  'response',
+  'error_message',
+  'duration_ms',
+  'input_tokens',
+  'output_tokens',
+  'total_tokens',
+  'cached_input_tokens',
+  'completed_at',
+];
+
+export function startLog(call: CallStart): number | null {
+  try {
+    return insertRow(START_COLUMNS, { ...call, status: 'running', created_at: nowUnixSeconds() });
+  } catch (error) {
+    log.warn('[LlmLog] startLog failed:', error);
+    return null;
+  }
+}
+
+export function finishLog(logId: number | null, call: CallStart, outcome: CallOutcome): void {
+  const now = nowUnixSeconds();
+  const { success, token_usage: usage, ...texts } = outcome;
+  const values = {
+    ...texts,
+    status: success ? 'success' : 'failed',
+    input_tokens: finiteOrNull(usage?.prompt),
+    output_tokens: finiteOrNull(usage?.result),
+    total_tokens: finiteOrNull(usage?.total),
+    cached_input_tokens: finiteOrNull(usage?.prompt_cached),
+    completed_at: now,
+  };
+  try {
+    if (logId === null) {
+      insertRow([...new Set([...START_COLUMNS, ...OUTCOME_COLUMNS])], {
+        ...call,
+        ...values,
+        created_at: now,
+      });
+    } else {
+      const assignments = OUTCOME_COLUMNS.map((column) => `${column} = @${column}`).join(', ');
+      getDatabase()
+        .prepare(`UPDATE llm_logs SET ${assignments} WHERE id = @id`)
+        .run({ ...values, id: logId });
+    }
+  } catch (error) {
+    const step = logId === null ? 'fallback insert' : 'finishLog update';
+    log.warn(`[LlmLog] ${step} failed:`, error);
+  }
+}
+
+export function getLogById(id: number): LlmLogRecord | null {
+  const row = getDatabase().prepare('SELECT * FROM llm_logs WHERE id = ?').get(id);
+  return row ? toLlmLogRecord(row as LogRow) : null;
+}
+
+/** Oldest first. */
+export function getLogsByTaskId(taskId: number): LlmLogRecord[] {
+  const rows = getDatabase()
+    .prepare('SELECT * FROM llm_logs WHERE task_id = ? ORDER BY created_at, id')
+    .all(taskId);
+  return (rows as LogRow[]).map(toLlmLogRecord);
+}
+
+/** Deletes the calls and the finished tasks that are older than this. */
+export function cleanupExpired(days = 7): { logs: number; tasks: number } {
+  const cutOff = nowUnixSeconds() - days * 86400;
+  const database = getDatabase();
+  const logs = database.prepare('DELETE FROM llm_logs WHERE created_at < ?').run(cutOff).changes;
+  const tasks = database
+    .prepare("DELETE FROM tasks WHERE created_at < ? AND status IN ('completed', 'failed', 'stopped')")
+    .run(cutOff).changes;
+  log.info(`[LlmLog] Cleanup: deleted ${logs} logs, ${tasks} tasks older than ${days} days`);
+  return { logs, tasks };
+}
+
+function insertRow(columns: string[], values: object): number {
+  const { lastInsertRowid } = getDatabase()
+    .prepare(
+      `INSERT INTO llm_logs (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})`,
+    )
+    .run(values);
+  return Number(lastInsertRowid);
+}
+
+function toLlmLogRecord(row: LogRow): LlmLogRecord {
+  return {
+    ...row,
+    duration_ms: row.duration_ms ?? 0,
+    created_at: unixSecondsToIso(row.created_at),
+    completed_at: row.completed_at === null ? null : unixSecondsToIso(row.completed_at),
+  };
+}
+
+function finiteOrNull(count: unknown): number | null {
+  return typeof count === 'number' && Number.isFinite(count) ? count : null;
+}

@@ -1,0 +1,90 @@
+/** Saves what can be saved of a reply that should have been a JSON object and isn't. */
+
+interface Span {
+  start: number;
+  /** Position of the closing brace. */
+  end: number;
+}
+
+/** The reply as callers of learning calls expect one, holding the text that came instead. */
+export function fallbackReply(text: string): Record<string, unknown> {
+  const reply = text.trim();
+  return {
+    reply,
+    answer: reply,
+    action: 'explain',
+    node_proposals: [],
+    reason: '',
+    missing_concepts: [],
+    load_nodes: [],
+    __fallback: true,
+  };
+}
+
+export function salvageReply(text: string): Record<string, unknown> | null {
+  const found = extractJsonObject(text);
+  if (!found) return null;
+  const reply = typeof found.reply === 'string' ? found.reply : longestText(found);
+  return {
+    ...fallbackReply(''),
+    ...found,
+    reply,
+    answer: typeof found.answer === 'string' ? found.answer : reply,
+    __salvaged: true,
+  };
+}
+
+function longestText({ node_proposals: proposals, reason }: Record<string, unknown>): string {
+  const texts = (Array.isArray(proposals) ? proposals : [])
+    .flatMap((proposal) => [proposal?.description, proposal?.content])
+    .filter((text): text is string => typeof text === 'string');
+  const longest = texts.reduce((best, text) => (text.length > best.length ? text : best), '');
+  return longest || (typeof reason === 'string' ? reason : '');
+}
+
+/** The longest JSON object that stands in the text by itself, not as a value inside a larger structure. */
+export function extractJsonObject(source: string | null | undefined): Record<string, unknown> | null {
+  const text = (source ?? '').trim();
+  const spans = balancedSpans(text);
+  const outer = spans.filter(
+    (span) =>
+      standsAlone(text, span) && !spans.some((other) => other.start < span.start && span.end < other.end),
+  );
+  outer.sort((a, b) => b.end - b.start - (a.end - a.start));
+  for (const { start, end } of outer) {
+    try {
+      return JSON.parse(text.slice(start, end + 1));
+    } catch {
+      // The next one may parse.
+    }
+  }
+  return null;
+}
+
+function balancedSpans(text: string): Span[] {
+  const spans: Span[] = [];
+  const open: number[] = [];
+  let inString = false;
+  for (let i = 0; i < text.length; i++) {
+    const char = text[i];
+    if (inString) {
+      if (char === '\\') i++;
+      else if (char === '"') inString = false;
+    } else if (char === '"') inString = true;
+    else if (char === '{') open.push(i);
+    else if (char === '}' && open.length > 0) spans.push({ start: open.pop()!, end: i });
+  }
+  return spans;
+}
+
+function standsAlone(text: string, { start, end }: Span): boolean {
+  let before = start - 1;
+  while (before >= 0 && isSpace(text[before]!)) before--;
+  let after = end + 1;
+  while (after < text.length && isSpace(text[after]!)) after++;
+  return !'[,:'.includes(text[before] ?? ' ') && !',:}'.includes(text[after] ?? ' ');
+}
+
+function isSpace(char: string): boolean {
+  return char.trim() === '';
+}

@@ -1,0 +1,75 @@
+/** Reads the text of a reply that should be one JSON object. */
+
+export type JsonSchema = Record<string, unknown>;
+
+/** What a driver makes of a reply: no result part when it was empty, an error when it doesn't fit the schema. */
+export interface ReadReply {
+  result: { value: unknown }[];
+  error?: { message: string; data: string };
+}
+
+const FENCED = /^(`{3,})[^\n`]*\n([\s\S]*?)\s*\1$/;
+/** A reply that was cut off has lost its closing fence. */
+const FENCE_OPENED = /^`{3,}[^\n`]*\n\s*(?=[{[])/;
+
+export function readStructuredReply(reply: string, schema: JsonSchema): ReadReply {
+  const trimmed = reply.trim();
+  if (trimmed === '') return { result: [] };
+  const text = withoutFence(trimmed);
+  const start = text.indexOf('{');
+  if (start === -1) return { result: [{ value: text }] };
+  const inner = text.slice(start, text.lastIndexOf('}') + 1);
+  const whole = parseObject(text);
+  const value = whole ?? parseObject(inner);
+  if (!value) return { result: [], error: { message: '回复不是完整的 JSON 对象', data: text } };
+  const problem = rootProblem(value, schema);
+  if (problem) return { result: [], error: { message: problem, data: whole ? text : inner } };
+  return { result: [{ value }] };
+}
+
+function withoutFence(text: string): string {
+  const fenced = FENCED.exec(text);
+  return fenced ? fenced[2]!.trim() : text.replace(FENCE_OPENED, '');
+}
+
+function parseObject(text: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && !Array.isArray(value)
+      ? (value as Record<string, unknown> | null)
+      : null;
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Only the root is checked: its required fields and their basic types. What lies deeper is cleaned piece by piece
+ * where it is used, and a strict check here would throw whole replies away for one bad piece.
+ */
+function rootProblem(value: Record<string, unknown>, schema: JsonSchema): string | null {
+  const properties = (schema.properties ?? {}) as Record<string, { type?: string | string[] }>;
+  for (const name of (schema.required ?? []) as string[]) {
+    if (!(name in value)) return `回复缺少字段 ${name}`;
+    const types = [properties[name]?.type ?? []].flat();
+    if (types.length > 0 && !types.some((type) => hasType(value[name], type))) {
+      return `回复的字段 ${name} 类型不对`;
+    }
+  }
+  return null;
+}
+
+function hasType(value: unknown, type: string): boolean {
+  switch (type) {
+    case 'array':
+      return Array.isArray(value);
+    case 'object':
+      return typeof value === 'object' && value !== null && !Array.isArray(value);
+    case 'integer':
+      return Number.isInteger(value);
+    case 'null':
+      return value === null;
+    default:
+      return typeof value === type;
+  }
+}
