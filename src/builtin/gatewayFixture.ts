@@ -1,0 +1,50 @@
+/** For tests: an empty user folder and the fake gateway, whose address is set as at the program's start. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, vi } from 'vitest';
+import { type FakeGateway, type GatewayRequest, type Reply, startGateway } from '../../fakes/gateway.ts';
+import { useDatabaseFolder } from '../db/index.ts';
+import { setUserDataFolder } from '../host/paths.ts';
+
+const DAY_MS = 86_400_000;
+let today = Date.UTC(2030, 0, 1, 9);
+
+/** Every test has a day of its own, so that no waiting time reaches from one into the next. */
+export function useGateway(): () => FakeGateway {
+  let folder: string;
+  let gateway: FakeGateway;
+  beforeEach(async () => {
+    folder = mkdtempSync(join(tmpdir(), 'quorvantile-builtin-'));
+    setUserDataFolder(folder);
+    useDatabaseFolder(folder);
+    gateway = await startGateway();
+    vi.stubEnv('QUORVANTILE_BUILTIN_SERVICE_URL', ` ${gateway.url}// `);
+    // Tests leave no key in the keyring of whoever runs them.
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
+    today += DAY_MS;
+    vi.useFakeTimers({ toFake: ['Date'], now: today });
+  });
+  afterEach(async () => {
+    vi.useRealTimers();
+    vi.unstubAllEnvs();
+    await gateway.close();
+    useDatabaseFolder(folder);
+    rmSync(folder, { recursive: true });
+  });
+  return () => gateway;
+}
+
+export function passTime(milliseconds: number): void {
+  vi.setSystemTime(Date.now() + milliseconds);
+}
+
+/** What was sent to a path, whatever its query. */
+export function requestsTo({ requests }: FakeGateway, path: string): GatewayRequest[] {
+  return requests.filter((request) => request.path.split('?')[0] === path);
+}
+
+/** Answers one path with this reply. */
+export function replyTo(path: string, reply: Reply): FakeGateway['intercept'] {
+  return (request) => (request.path.split('?')[0] === path ? reply : undefined);
+}
