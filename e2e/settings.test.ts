@@ -1,0 +1,93 @@
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { findBrowser } from '../src/host/shell/browserProgram.ts';
+import { type RunningHost, startHost } from './host.ts';
+
+let host: RunningHost;
+let provider: FakeModelProvider;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  provider = await startModelProvider();
+  host = await startHost();
+  browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
+  page = await browser.newPage();
+  await page.goto(host.url);
+  await page.getByTitle('设置').click();
+});
+afterAll(async () => {
+  await browser?.close();
+  await host?.stop();
+  await provider?.close();
+});
+
+it('takes a newcomer from the built-in service to a provider of their own that answers', async () => {
+  await page.getByText('自定义AI服务', { exact: true }).click();
+  await page.getByText('+ 新增提供商').click();
+  await page.getByLabel('显示名称').fill('宿舍线路');
+  await page.getByLabel('提供商类型').selectOption('Custom');
+  await page.getByLabel('API Key').fill('sk-1');
+  await page.getByLabel('模型 ID').fill('refuse-503');
+  await page.getByLabel('Base URL').fill(`${provider.url}/v1`);
+  await page.getByText('测试连接').click();
+  await page.getByText(/^连接失败：.*服务暂时不可用/).waitFor();
+  expect(await host.invoke('settings:getProviders')).toEqual([]);
+
+  await page.getByLabel('模型 ID').fill('ok');
+  await page.getByLabel('设为默认提供商').check();
+  await page.getByText('添加提供商').click();
+  await page.getByText('宿舍线路').click();
+  // The stored key, which the page only has in its sealed form.
+  await page.getByText('测试连接').click();
+  await page.getByText('连接成功，可以用').waitFor();
+  expect(provider.requests.at(-1)!.headers.authorization).toBe('Bearer sk-1');
+
+  // Whoever clicks into the field replaces the whole key.
+  await page.getByLabel('API Key').click();
+  await page.keyboard.type('sk-2');
+  await page.getByText('保存修改').click();
+  await page.getByText('宿舍线路').click();
+  await page.getByText('测试连接').click();
+  await page.getByText('连接成功，可以用').waitFor();
+  expect(provider.requests.at(-1)!.headers.authorization).toBe('Bearer sk-2');
+});
+
+it('brings a map back from its backup with every card in its place', async () => {
+  const { id: mindmap_id } = await host.invoke('db:createMindmap', { title: '光' });
+  const add = (parent_id: number | null, title: string, level: number) =>
+    host.invoke('db:createNode', { mindmap_id, parent_id, title, level, description: `# ${title}` });
+  const root = await add(null, '光', 0);
+  const a = await add(root.id, 'A', 1);
+  const x = await add(a.id, 'X', 0);
+  await host.invoke('db:createEdge', { mindmap_id, source_node_id: a.id, target_node_id: x.id });
+
+  await page.getByText('数据', { exact: true }).click();
+  const download = page.waitForEvent('download');
+  await page.getByText('导出所有数据').click();
+  const file = await download;
+  expect(file.suggestedFilename()).toMatch(/^quorvantile-backup-\d{4}-\d\d-\d\d\.json$/);
+
+  const chooser = page.waitForEvent('filechooser');
+  const answer = page.waitForEvent('dialog');
+  await page.getByText('导入数据').click();
+  await (await chooser).setFiles(await file.path());
+  const dialog = await answer;
+  expect(dialog.message()).toBe('成功导入 1 张思维导图');
+  await dialog.accept();
+
+  const [copy, original] = await host.invoke('db:listMindmaps');
+  expect(original!.id).toBe(mindmap_id);
+  const nodes = await host.invoke('db:getNodes', copy!.id);
+  const titleOf = (id: number | null) => nodes.find((node) => node.id === id)?.title ?? null;
+  expect(nodes.map((node) => [node.title, titleOf(node.parent_id), node.description])).toEqual([
+    ['光', null, root.description],
+    ['A', '光', a.description],
+    ['X', 'A', x.description],
+  ]);
+  const edges = await host.invoke('db:getEdges', copy!.id);
+  expect(edges.map((edge) => [titleOf(edge.source_node_id), titleOf(edge.target_node_id)])).toEqual([
+    ['A', 'X'],
+  ]);
+});

@@ -1,0 +1,73 @@
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { findBrowser } from '../src/host/shell/browserProgram.ts';
+import { type RunningHost, startHost } from './host.ts';
+
+let host: RunningHost;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  host = await startHost();
+  browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
+  page = await browser.newPage();
+  await page.goto(host.url);
+});
+afterAll(async () => {
+  await browser?.close();
+  await host?.stop();
+});
+
+const editorShown = () => page.locator('.workspace-layer:not(.hidden) canvas').waitFor();
+
+it('creates a map, opens it, and finds it again in the list and after a reload', async () => {
+  const title = page.getByPlaceholder('新建思维导图标题');
+  await title.focus();
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send('Input.imeSetComposition', { text: 'liangzi', selectionStart: 7, selectionEnd: 7 });
+  await title.press('Enter');
+  await title.fill('  量子 ');
+  await title.press('Enter');
+  await editorShown();
+
+  const maps = await host.invoke('db:listMindmaps');
+  expect(maps).toEqual([expect.objectContaining({ title: '量子', visibility: 'private' })]);
+  const map = maps[0]!;
+  expect(await host.invoke('db:getNodes', map.id)).toEqual([
+    expect.objectContaining({ title: '量子', node_type: 'root', parent_id: null }),
+  ]);
+  await vi.waitFor(async () =>
+    expect(await host.invoke('settings:getSetting', 'open_workspaces')).toEqual({
+      ids: [map.id],
+      activeId: map.id,
+    }),
+  );
+
+  await page.reload();
+  await editorShown();
+
+  await page.getByTitle('打开的工作区').click();
+  await page.getByTitle('关闭这个工作区').click();
+  await page.getByText('我的思维导图').waitFor();
+  await page.getByPlaceholder('搜索标题或描述...').fill(' 光');
+  await page.getByText('没有找到匹配的思维导图').waitFor();
+  await page.getByPlaceholder('搜索标题或描述...').fill(' 量');
+  await page.locator('.mindmap-card').click();
+  await editorShown();
+});
+
+it('asks a newcomer with a provider of their own for it, and only once', async () => {
+  await host.invoke('builtin:setMode', 'custom');
+  await page.reload();
+  await page.getByText('下一步').click();
+  await page.getByLabel('显示名称').fill('我的服务');
+  await page.getByLabel('模型 ID').fill('m');
+  await page.getByText('下一步').click();
+  await page.getByText('开始使用').click();
+  await editorShown();
+  expect(await host.invoke('settings:getProviders')).toHaveLength(1);
+
+  await page.reload();
+  await editorShown();
+  expect(await page.locator('.wizard-card').count()).toBe(0);
+});

@@ -1,0 +1,139 @@
+import Check from 'lucide-solid/icons/check';
+import Eye from 'lucide-solid/icons/eye';
+import Pencil from 'lucide-solid/icons/pencil';
+import Undo from 'lucide-solid/icons/undo-2';
+import X from 'lucide-solid/icons/x';
+import { type Component, createSignal, onMount, Show } from 'solid-js';
+import type { ResolvedPromptBlock } from '../../../shared/records/prompt.ts';
+import { cleanChannelError } from '../../ui/text.ts';
+
+const PROMPT_ACTION_ICONS = { edit: Pencil, restore: Undo, factory: Eye, save: Check, cancel: X };
+const MIN_ROWS = 6;
+
+interface PromptBlockEditorProps {
+  specId: string;
+  block: ResolvedPromptBlock;
+  /** The first block of the user's turn, after those of the system. */
+  startsMessage: boolean;
+  onChanged: () => Promise<void>;
+}
+
+export function PromptBlockEditor(props: PromptBlockEditorProps) {
+  const [draft, setDraft] = createSignal<string | null>(null);
+  const [busy, setBusy] = createSignal(false);
+  const [error, setError] = createSignal('');
+  const [factoryShown, setFactoryShown] = createSignal(false);
+  const editing = () => draft() !== null;
+
+  const edit = () => {
+    setError('');
+    setFactoryShown(false);
+    setDraft(props.block.effectiveText);
+  };
+  const attempt = async (run: () => Promise<unknown>) => {
+    if (busy()) return;
+    setBusy(true);
+    setError('');
+    try {
+      await run();
+      await props.onChanged();
+      setDraft(null);
+    } catch (cause) {
+      setError(cleanChannelError(cause));
+    }
+    setBusy(false);
+  };
+  const save = () =>
+    attempt(async () => {
+      const result = await desktopAPI.prompts.set(props.specId, props.block.id, draft()!);
+      if (!result.ok) throw new Error(result.error || '没能保存');
+    });
+  const restore = () => attempt(() => desktopAPI.prompts.revertBlock(props.block.id));
+
+  return (
+    <section class="prompt-block" classList={{ editing: editing(), 'new-message': props.startsMessage }}>
+      <Show when={editing() || props.block.overridden || props.block.globallyEditable}>
+        <div class="prompt-actions">
+          <Show
+            when={editing()}
+            fallback={
+              <>
+                <Show when={props.block.overridden}>
+                  <PromptIconButton
+                    icon="factory"
+                    label={factoryShown() ? '收起出厂原文' : '看出厂原文'}
+                    onClick={() => setFactoryShown(!factoryShown())}
+                  />
+                  <PromptIconButton icon="restore" label="恢复这一段" disabled={busy()} onClick={restore} />
+                </Show>
+                <Show when={props.block.globallyEditable}>
+                  <PromptIconButton icon="edit" label="改这一段" onClick={edit} />
+                </Show>
+              </>
+            }
+          >
+            <PromptIconButton icon="save" label="保存" disabled={busy()} onClick={save} />
+            <PromptIconButton icon="cancel" label="取消" disabled={busy()} onClick={() => setDraft(null)} />
+          </Show>
+        </div>
+      </Show>
+      <Show when={editing()} fallback={<pre>{props.block.effectiveText}</pre>}>
+        <PromptTextArea text={draft()!} onInput={setDraft} />
+      </Show>
+      <Show when={factoryShown() && props.block.overridden && !editing()}>
+        <pre class="prompt-factory">{props.block.factoryText}</pre>
+      </Show>
+      <Show when={error()}>
+        <p class="error-line">{error()}</p>
+      </Show>
+    </section>
+  );
+}
+
+/** As tall as its text. It never shrinks, which would move the page under the hands of whoever types. */
+function PromptTextArea(props: { text: string; onInput: (text: string) => void }) {
+  let area!: HTMLTextAreaElement;
+  const grow = () => {
+    area.style.minHeight = `${area.scrollHeight + area.offsetHeight - area.clientHeight}px`;
+  };
+  onMount(() => {
+    grow();
+    area.focus({ preventScroll: true });
+  });
+  return (
+    <textarea
+      ref={area}
+      class="form-input"
+      spellcheck={false}
+      rows={Math.max(MIN_ROWS, props.text.split('\n').length + 1)}
+      value={props.text}
+      onInput={(event) => {
+        props.onInput(event.currentTarget.value);
+        grow();
+      }}
+    />
+  );
+}
+
+interface PromptIconButtonProps {
+  icon: keyof typeof PROMPT_ACTION_ICONS;
+  label: string;
+  disabled?: boolean;
+  onClick: () => void;
+}
+
+function PromptIconButton(props: PromptIconButtonProps) {
+  const Icon: Component<{ size: number }> = PROMPT_ACTION_ICONS[props.icon];
+  return (
+    <button
+      type="button"
+      class="icon-btn"
+      title={props.label}
+      aria-label={props.label}
+      disabled={props.disabled}
+      onClick={() => props.onClick()}
+    >
+      <Icon size={15} />
+    </button>
+  );
+}

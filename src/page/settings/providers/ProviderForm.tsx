@@ -1,0 +1,178 @@
+import { createSignal, For, type JSX, Show, splitProps } from 'solid-js';
+import type { AiProvider, ProviderType } from '../../../shared/records/provider.ts';
+import { errorMessage } from '../../ui/text.ts';
+import {
+  DEFAULT_MAX_TOKENS,
+  DEFAULT_TEMPERATURE,
+  PROVIDER_TYPES,
+  providerInput,
+  startValues,
+} from './providerValues.ts';
+
+interface ProviderFormProps {
+  /** The provider to change; without one the form adds a new one. */
+  provider?: AiProvider;
+  onSaved: () => Promise<void>;
+  onCancel: () => void;
+}
+
+interface Result {
+  ok: boolean;
+  text: string;
+}
+
+export function ProviderForm(props: ProviderFormProps) {
+  // Only the fields show them, and each field knows what was typed into it.
+  const values = startValues(props.provider);
+  const [moreShown, setMoreShown] = createSignal(false);
+  const [result, setResult] = createSignal<Result>();
+  const [testing, setTesting] = createSignal(false);
+  const [saving, setSaving] = createSignal(false);
+
+  const textOf = (name: 'display_name' | 'api_key' | 'model_id' | 'base_url') => ({
+    value: values[name],
+    onText: (text: string) => {
+      values[name] = text;
+    },
+  });
+  const save = async (event: Event) => {
+    event.preventDefault();
+    if (saving()) return;
+    setSaving(true);
+    try {
+      await desktopAPI.settings.saveProvider(providerInput(values, props.provider?.id));
+      await props.onSaved();
+    } catch (error) {
+      console.error('Failed to save provider:', error);
+      setResult({ ok: false, text: `保存失败：${errorMessage(error)}` });
+    }
+    setSaving(false);
+  };
+  const test = async () => {
+    setTesting(true);
+    setResult(undefined);
+    try {
+      const answer = await desktopAPI.ai.testProvider(providerInput(values, props.provider?.id ?? 0));
+      const reason = answer.success ? '' : answer.error || '请检查 API Key、Base URL 和模型 ID';
+      setResult({ ok: answer.success, text: answer.success ? '连接成功，可以用' : `连接失败：${reason}` });
+    } catch (error) {
+      setResult({ ok: false, text: `连接失败：${errorMessage(error)}` });
+    }
+    setTesting(false);
+  };
+
+  return (
+    <form class="provider-form" noValidate onSubmit={save}>
+      <div class="form-row">
+        <Field label="显示名称" placeholder="例如：OpenAI GPT-4" {...textOf('display_name')} />
+        <label class="form-group">
+          <span>提供商类型</span>
+          <select
+            class="form-input"
+            value={values.provider_type}
+            onChange={(event) => {
+              values.provider_type = event.currentTarget.value as ProviderType;
+            }}
+          >
+            <For each={PROVIDER_TYPES}>{([value, label]) => <option value={value}>{label}</option>}</For>
+          </select>
+        </label>
+      </div>
+      <div class="form-row">
+        <Field
+          label="API Key"
+          type="password"
+          placeholder="sk-..."
+          {...textOf('api_key')}
+          // A stored key can only be replaced as a whole.
+          onFocus={(event) => event.currentTarget.select()}
+        />
+        <Field label="模型 ID" placeholder="gpt-4" {...textOf('model_id')} />
+      </div>
+      <Field label="Base URL（可选）" placeholder="https://api.example.com/v1" {...textOf('base_url')} />
+      <Show when={moreShown()}>
+        <div class="form-row">
+          <Field
+            label="温度"
+            type="number"
+            step="0.1"
+            min="0"
+            max="2"
+            placeholder={String(DEFAULT_TEMPERATURE)}
+            value={values.temperature}
+            onText={(text) => {
+              values.temperature = Number.parseFloat(text);
+            }}
+          />
+          <Field
+            label="最大 Token"
+            type="number"
+            min="1"
+            placeholder={String(DEFAULT_MAX_TOKENS)}
+            value={values.max_tokens}
+            onText={(text) => {
+              values.max_tokens = Number.parseInt(text, 10);
+            }}
+          />
+        </div>
+      </Show>
+      <Show when={result()}>
+        {(line) => (
+          <p class="test-result" classList={{ success: line().ok, error: !line().ok }} role="status">
+            {line().text}
+          </p>
+        )}
+      </Show>
+      <div class="provider-form-foot">
+        <label class="provider-default-pick">
+          <input
+            type="checkbox"
+            checked={Boolean(values.is_default)}
+            onChange={(event) => {
+              values.is_default = event.currentTarget.checked;
+            }}
+          />
+          设为默认提供商
+        </label>
+        <div class="provider-form-actions">
+          <button
+            type="button"
+            class="btn btn-ghost provider-more-toggle"
+            onClick={() => setMoreShown(!moreShown())}
+          >
+            {moreShown() ? '收起更多设置' : '更多设置'}
+          </button>
+          <button type="button" class="btn btn-ghost" onClick={() => props.onCancel()}>
+            取消
+          </button>
+          <button type="button" class="btn" disabled={testing()} onClick={test}>
+            {testing() ? '测试中…' : '测试连接'}
+          </button>
+          <button type="submit" class="btn btn-primary" disabled={saving()}>
+            {props.provider ? '保存修改' : '添加提供商'}
+          </button>
+        </div>
+      </div>
+    </form>
+  );
+}
+
+interface FieldProps extends JSX.InputHTMLAttributes<HTMLInputElement> {
+  label: string;
+  onText: (text: string) => void;
+}
+
+function Field(props: FieldProps) {
+  const [own, input] = splitProps(props, ['label', 'onText']);
+  return (
+    <label class="form-group">
+      <span>{own.label}</span>
+      <input
+        {...input}
+        class="form-input"
+        autocomplete="off"
+        onInput={(event) => own.onText(event.currentTarget.value)}
+      />
+    </label>
+  );
+}

@@ -1,0 +1,80 @@
+import { render } from 'solid-js/web';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createDesktopApi } from '../../../shared/api/desktopApi.ts';
+import type { AiProvider, ProviderInput } from '../../../shared/records/provider.ts';
+import { ProviderSettings } from './ProviderSettings.tsx';
+
+const STORED: AiProvider = {
+  id: 7,
+  display_name: '旧线路',
+  provider_type: 'deepseek',
+  api_key: 'sealed',
+  base_url: '',
+  model_id: 'm',
+  temperature: 1.5,
+  max_tokens: 100,
+  is_default: 1,
+  created_at: '',
+};
+
+let providers: AiProvider[];
+let saved: ProviderInput[];
+let unmount: () => void;
+
+beforeEach(async () => {
+  providers = [{ ...STORED, id: 8, display_name: '另一条', is_default: 0 }, STORED];
+  saved = [];
+  const handlers: Record<string, (argument: never) => unknown> = {
+    'settings:getProviders': () => structuredClone(providers),
+    'settings:saveProvider': (input: ProviderInput) => saved.push(input),
+    'settings:deleteProvider': (id: number) => {
+      providers = providers.filter((provider) => provider.id !== id);
+    },
+  };
+  globalThis.desktopAPI = createDesktopApi({
+    invoke: async (channel, [argument]) => handlers[channel]!(argument as never),
+    subscribe: () => () => {},
+    send() {},
+  });
+  unmount = render(() => <ProviderSettings />, document.body);
+  await vi.waitFor(() => button('旧线路'));
+});
+afterEach(() => unmount());
+
+function button(text: string): HTMLButtonElement {
+  const found = [...document.querySelectorAll('button')].find((each) => each.textContent === text);
+  if (!found) throw new Error(`No button ${text}`);
+  return found;
+}
+
+function type(label: string, text: string): void {
+  const field = [...document.querySelectorAll('label')].find((each) => each.textContent === label)!;
+  const input = field.querySelector('input')!;
+  input.value = text;
+  input.dispatchEvent(new InputEvent('input', { bubbles: true }));
+}
+
+it('saves what the form shows, a type that it does not offer and the defaults of emptied numbers', async () => {
+  button('旧线路').click();
+  button('更多设置').click();
+  type('温度', '');
+  type('最大 Token', '');
+  type('模型 ID', ' m2');
+  button('保存修改').click();
+  button('保存修改').click();
+  await vi.waitFor(() => expect(document.querySelector('form')).toBeNull());
+  const { created_at, ...fields } = STORED;
+  expect(saved).toEqual([
+    { ...fields, model_id: ' m2', temperature: 0.7, max_tokens: 40960, is_default: true },
+  ]);
+});
+
+it('keeps an open form with its text while another provider is deleted', async () => {
+  button('旧线路').click();
+  type('显示名称', '新名字');
+  button('删除').click();
+  button('确认删除').click();
+  await vi.waitFor(() => expect(() => button('另一条')).toThrow());
+  button('保存修改').click();
+  await vi.waitFor(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
+});

@@ -1,0 +1,38 @@
+import type { AiProvider, ProviderInput, ProviderType } from '../../../shared/records/provider.ts';
+
+export const PROVIDER_TYPES: [ProviderType, string][] = [
+  ['openai', 'OpenAI'],
+  ['anthropic', 'Anthropic'],
+  ['google', 'Google'],
+  ['local', 'Local'],
+  ['custom', 'Custom'],
+];
+export const DEFAULT_TEMPERATURE = 0.7;
+export const DEFAULT_MAX_TOKENS = 40960;
+
+/** What a form holds while it is filled in; an emptied number field gives NaN. */
+export type ProviderValues = Required<Omit<ProviderInput, 'id'>>;
+
+export function startValues(provider?: AiProvider): ProviderValues {
+  return {
+    display_name: provider?.display_name ?? '',
+    provider_type: provider?.provider_type ?? 'openai',
+    api_key: provider?.api_key ?? '',
+    base_url: provider?.base_url ?? '',
+    model_id: provider?.model_id ?? '',
+    temperature: provider?.temperature ?? DEFAULT_TEMPERATURE,
+    max_tokens: provider?.max_tokens ?? DEFAULT_MAX_TOKENS,
+    is_default: provider?.is_default === 1,
+  };
+}
+
+/** The values as they are sent; without an id they make a new provider. */
+export function providerInput(values: ProviderValues, id?: number): ProviderInput {
+  const { temperature, max_tokens } = values;
+  return {
+    ...values,
+    id,
+    temperature: Number.isNaN(temperature) ? DEFAULT_TEMPERATURE : temperature,
+    max_tokens: Number.isNaN(max_tokens) ? DEFAULT_MAX_TOKENS : max_tokens,
+  };
+}

@@ -1,0 +1,77 @@
+import Archive from 'lucide-solid/icons/archive';
+import ArrowUp from 'lucide-solid/icons/circle-arrow-up';
+import Sparkles from 'lucide-solid/icons/sparkles';
+import Text from 'lucide-solid/icons/text-quote';
+import { type Component, createSignal } from 'solid-js';
+
+export type SettingsSectionId = 'ai_service' | 'prompts' | 'data' | 'update';
+
+export interface SettingsSection {
+  id: SettingsSectionId;
+  /** The heading under which the rail lists it. */
+  group: string;
+  label: string;
+  hint: string;
+  /** More words that the search finds it by. */
+  searchTerms: string;
+  wide?: boolean;
+  icon: Component<{ size: number }>;
+}
+
+export const SETTINGS_SECTIONS: SettingsSection[] = [
+  {
+    id: 'ai_service',
+    group: '服务',
+    label: 'AI 服务',
+    hint: '换模型来源：内置AI服务直接充值即用，自定义AI服务自己填地址和密钥。',
+    searchTerms: '模型 大模型 api key 密钥 网关 充值 用量 内置 自定义',
+    icon: Sparkles,
+  },
+  {
+    id: 'prompts',
+    group: '智能体',
+    label: '提示词管理',
+    hint: '看清每段提示词按什么顺序拼起来，改你要改的那一段；输出格式那几段动不了。',
+    searchTerms: 'prompt 提示词 模板 拼接 系统 角色 契约 json',
+    wide: true,
+    icon: Text,
+  },
+  {
+    id: 'data',
+    group: '其他',
+    label: '数据',
+    hint: '把所有导图导成一个 json 文件带走，或从这样一个文件里导回来。',
+    searchTerms: '导出 导入 备份 恢复 json 思维导图',
+    icon: Archive,
+  },
+  {
+    id: 'update',
+    group: '其他',
+    label: '版本与更新',
+    hint: '看本机版本号、检查有没有新版本，下载在你自己的浏览器里点。',
+    searchTerms: '版本 更新 升级 新版本 安装包',
+    icon: ArrowUp,
+  },
+];
+
+/** Outlives the page: whoever comes back finds the section that was shown last. */
+export const [activeSettingsSection, setActiveSettingsSection] =
+  createSignal<SettingsSectionId>('ai_service');
+
+export interface SettingsGroup {
+  name: string;
+  sections: SettingsSection[];
+}
+
+/** The sections that contain the text, under their headings. */
+export function searchSections(sections: SettingsSection[], text: string): SettingsGroup[] {
+  const query = text.trim().toLowerCase();
+  const groups: SettingsGroup[] = [];
+  for (const section of sections) {
+    const { group, label, hint, searchTerms } = section;
+    if (!`${group} ${label} ${hint} ${searchTerms}`.toLowerCase().includes(query)) continue;
+    if (groups.at(-1)?.name !== group) groups.push({ name: group, sections: [] });
+    groups.at(-1)!.sections.push(section);
+  }
+  return groups;
+}

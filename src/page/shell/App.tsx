@@ -1,0 +1,80 @@
+import './app.css';
+import { createSignal, For, onMount, Show } from 'solid-js';
+import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
+import { toggleTaskCenter, uiStore } from '../settings-store.ts';
+import { onDemand } from '../ui/onDemand.tsx';
+import { activeWorkspace, restoreOpenWorkspaces, workspaces } from '../workspace/registry.ts';
+import { isTaskRunning } from '../workspace/runningTasks.ts';
+import { subscribeTaskEvents } from '../workspace/taskEvents.ts';
+import { MindmapListPage } from './MindmapListPage.tsx';
+import { currentPage, followNavigationEvents, navigateTo, openMapInEditor } from './navigation.ts';
+import { TaskCenterPanel } from './TaskCenterPanel.tsx';
+import { TitleBar } from './TitleBar.tsx';
+
+const SettingsPage = onDemand(async () => (await import('../settings/SettingsPage.tsx')).SettingsPage);
+const WelcomeWizard = onDemand(async () => (await import('./WelcomeWizard.tsx')).WelcomeWizard);
+
+/** The whole page: the title bar, below it the wizard or the current page, and the task center above them. */
+export function App() {
+  const [ready, setReady] = createSignal(false);
+  const [wizardShown, setWizardShown] = createSignal(false);
+
+  const showOpenMaps = () => activeWorkspace() && navigateTo('editor');
+  const leaveWizard = () => {
+    setWizardShown(false);
+    showOpenMaps();
+  };
+
+  onMount(async () => {
+    subscribeTaskEvents();
+    followNavigationEvents();
+    const [firstTime] = await Promise.all([needsWizard(), restoreOpenWorkspaces()]);
+    setWizardShown(firstTime);
+    // Whoever has gone to another page while the maps came stays there.
+    if (!firstTime && currentPage() === 'list') showOpenMaps();
+    setReady(true);
+  });
+
+  return (
+    <>
+      <TitleBar page={currentPage()} onNavigate={navigateTo} taskRunning={isTaskRunning()} />
+      <Show when={ready()}>
+        <Show when={!wizardShown()} fallback={<WelcomeWizard onComplete={leaveWizard} />}>
+          <div class="workspace-stack" classList={{ hidden: currentPage() !== 'editor' }}>
+            <For each={workspaces()}>
+              {(workspace) => (
+                <div class="workspace-layer" classList={{ hidden: !workspace.active() }}>
+                  <MindmapEditorPage ws={workspace} />
+                </div>
+              )}
+            </For>
+          </div>
+          <Show when={currentPage() === 'list'}>
+            <MindmapListPage onSelect={openMapInEditor} />
+          </Show>
+          <Show when={currentPage() === 'settings'}>
+            <SettingsPage />
+          </Show>
+        </Show>
+      </Show>
+      <Show when={uiStore.showNotification}>
+        <TaskCenterPanel onClose={toggleTaskCenter} />
+      </Show>
+    </>
+  );
+}
+
+/**
+ * Only who brings a model provider of their own has something to set up. The stored mode tells; asking for the state of
+ * the built-in service would keep the page empty until its gateway has answered.
+ */
+async function needsWizard(): Promise<boolean> {
+  const { getSetting } = desktopAPI.settings;
+  try {
+    const [done, mode] = await Promise.all([getSetting('firstTimeComplete'), getSetting('ai_service_mode')]);
+    return !done && mode === 'custom';
+  } catch (error) {
+    console.error('Failed to check first-time status:', error);
+    return false;
+  }
+}

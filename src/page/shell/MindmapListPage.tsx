@@ -1,0 +1,206 @@
+import './mapList.css';
+import Plus from 'lucide-solid/icons/plus';
+import Search from 'lucide-solid/icons/search';
+import Trash from 'lucide-solid/icons/trash';
+import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from 'solid-js';
+import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { keepWhileComposing } from '../ui/composing.ts';
+import { MindmapIcon } from '../ui/MindmapIcon.tsx';
+import { closeWorkspace, workspaces } from '../workspace/registry.ts';
+import { wasEditorShown } from './navigation.ts';
+
+/** Only the first visit may go straight on to a map, and not when the user has just closed one. */
+let visited = false;
+
+export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void }) {
+  const [maps, setMaps] = createSignal<Mindmap[]>([], { equals: isSameList });
+  const [loaded, setLoaded] = createSignal(false);
+  const [searchText, setSearchText] = createSignal('');
+  const [archiveShown, setArchiveShown] = createSignal(false);
+
+  const archived = createMemo(() => maps().filter((map) => map.archived === 1));
+  const current = createMemo(() => maps().filter((map) => map.archived !== 1));
+  const onArchive = () => archiveShown() && archived().length > 0;
+  const found = createMemo(() => {
+    const text = searchText().trim().toLowerCase();
+    return (onArchive() ? archived() : current()).filter(
+      ({ title, description }) =>
+        title.toLowerCase().includes(text) || description.toLowerCase().includes(text),
+    );
+  });
+
+  const loadMaps = async () => {
+    try {
+      setMaps(await desktopAPI.db.listMindmaps());
+    } catch (error) {
+      console.error('Failed to load mindmaps:', error);
+    }
+    setLoaded(true);
+  };
+  const remove = async (map: Mindmap) => {
+    if (!confirm('确定要删除这个思维导图吗？此操作不可撤销。')) return;
+    try {
+      await desktopAPI.db.deleteMindmap(map.id);
+      closeWorkspace(map.id);
+      await loadMaps();
+    } catch (error) {
+      console.error('Failed to delete mindmap:', error);
+    }
+  };
+
+  // Nobody tells of maps that other devices made or deleted; whoever comes back sees them.
+  const refresh = () => document.visibilityState === 'visible' && loadMaps();
+  // A generated map is opened by itself.
+  createEffect(on(workspaces, loadMaps, { defer: true }));
+  onMount(async () => {
+    let left = false;
+    window.addEventListener('focus', refresh);
+    document.addEventListener('visibilitychange', refresh);
+    onCleanup(() => {
+      left = true;
+      window.removeEventListener('focus', refresh);
+      document.removeEventListener('visibilitychange', refresh);
+    });
+
+    const goesOn = !visited && !wasEditorShown();
+    visited = true;
+    await loadMaps();
+    const latest = current()[0];
+    if (goesOn && !left && workspaces().length === 0 && latest) props.onSelect(latest);
+  });
+
+  return (
+    <main class="page mindmap-list-page">
+      <h1>我的思维导图</h1>
+      <p class="mlp-subtitle">
+        {onArchive()
+          ? '这些图已经复盘归档过，闪卡跟着搬到了整理出的新图上；点开还能继续看内容'
+          : '选择一个思维导图开始编辑，或创建新的导图'}
+      </p>
+      <div class="mlp-actions">
+        <label class="mlp-search">
+          <Search size={16} />
+          <input
+            class="form-input"
+            placeholder="搜索标题或描述..."
+            value={searchText()}
+            onInput={(event) => setSearchText(event.currentTarget.value)}
+          />
+        </label>
+        <CreateRow
+          onCreated={async (map) => {
+            await loadMaps();
+            props.onSelect(map);
+          }}
+        />
+      </div>
+      <Show when={archived().length > 0}>
+        <div class="mlp-tabs">
+          <button type="button" classList={{ on: !onArchive() }} onClick={() => setArchiveShown(false)}>
+            全部 {current().length}
+          </button>
+          <button type="button" classList={{ on: onArchive() }} onClick={() => setArchiveShown(true)}>
+            归档 {archived().length}
+          </button>
+        </div>
+      </Show>
+      <Show when={loaded()}>
+        <Show
+          when={found().length > 0}
+          fallback={
+            <div class="empty-state">
+              <MindmapIcon size={32} />
+              {searchText().trim() ? '没有找到匹配的思维导图' : '暂无思维导图，创建一个吧'}
+            </div>
+          }
+        >
+          <div class="mlp-colhead">
+            <span>名称</span>
+            <span>更新于</span>
+          </div>
+          <div class="mlp-cards">
+            <For each={found()}>
+              {(map) => (
+                <MapCard map={map} onSelect={() => props.onSelect(map)} onDelete={() => remove(map)} />
+              )}
+            </For>
+          </div>
+        </Show>
+      </Show>
+    </main>
+  );
+}
+
+function MapCard(props: { map: Mindmap; onSelect: () => void; onDelete: () => void }) {
+  return (
+    <article class="mindmap-card">
+      <div class="card-text">
+        {/* Its click area is the whole card. */}
+        <button type="button" class="card-title" onClick={() => props.onSelect()}>
+          {props.map.title}
+        </button>
+        <Show when={props.map.description}>
+          <p class="card-description">{props.map.description}</p>
+        </Show>
+      </div>
+      <time class="card-date">{formatListDate(props.map.updated_at)}</time>
+      <button
+        type="button"
+        class="icon-btn delete-btn"
+        title="删除"
+        aria-label="删除"
+        onClick={() => props.onDelete()}
+      >
+        <Trash size={16} />
+      </button>
+    </article>
+  );
+}
+
+function CreateRow(props: { onCreated: (map: Mindmap) => Promise<void> }) {
+  const [title, setTitle] = createSignal('');
+  const [creating, setCreating] = createSignal(false);
+
+  const create = async (event: Event) => {
+    event.preventDefault();
+    const name = title().trim();
+    if (!name || creating()) return;
+    setCreating(true);
+    try {
+      const map = await desktopAPI.db.createMindmap({ title: name, description: '', visibility: 'private' });
+      await desktopAPI.db.createNode({ mindmap_id: map.id, parent_id: null, node_type: 'root', title: name });
+      setTitle('');
+      await props.onCreated(map);
+    } catch (error) {
+      console.error('Failed to create mindmap:', error);
+    } finally {
+      setCreating(false);
+    }
+  };
+
+  return (
+    <form class="mlp-create" onSubmit={create} onKeyDown={keepWhileComposing}>
+      <input
+        class="form-input"
+        placeholder="新建思维导图标题"
+        value={title()}
+        onInput={(event) => setTitle(event.currentTarget.value)}
+      />
+      <button type="submit" class="btn btn-primary" disabled={creating() || !title().trim()}>
+        <Plus size={16} />
+        {creating() ? '创建中...' : '创建'}
+      </button>
+    </form>
+  );
+}
+
+/** A refresh that brings nothing new leaves every row, with its focus, as it is. */
+function isSameList(before: Mindmap[], after: Mindmap[]): boolean {
+  return JSON.stringify(before) === JSON.stringify(after);
+}
+
+const listDate = new Intl.DateTimeFormat('zh-CN', { year: 'numeric', month: '2-digit', day: '2-digit' });
+
+function formatListDate(iso: string): string {
+  return listDate.format(new Date(iso));
+}

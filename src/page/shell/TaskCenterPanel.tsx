@@ -1,0 +1,52 @@
+import './taskCenter.css';
+import X from 'lucide-solid/icons/x';
+import { createSignal, For, Show } from 'solid-js';
+import { onDemand } from '../ui/onDemand.tsx';
+import { TaskEntry } from './TaskEntry.tsx';
+import { createTaskList } from './taskList.ts';
+
+const TaskLlmLogsDialog = onDemand(async () => (await import('./TaskLlmLogsDialog.tsx')).TaskLlmLogsDialog);
+
+export function TaskCenterPanel(props: { onClose: () => void }) {
+  const tasks = createTaskList();
+  const [logsOf, setLogsOf] = createSignal<number | null>(null);
+
+  return (
+    <aside class="task-center" aria-label="任务中心">
+      <header>
+        <h2>任务中心</h2>
+        <button
+          type="button"
+          class="close-btn"
+          title="关闭"
+          aria-label="关闭"
+          onClick={() => props.onClose()}
+        >
+          <X size={17} />
+        </button>
+      </header>
+      <div class="task-list">
+        <For each={tasks.ids()}>
+          {(id) => (
+            <Show when={tasks.find(id)}>
+              {(task) => (
+                <TaskEntry
+                  task={task()}
+                  onStop={() => tasks.stop(id)}
+                  onShowLogs={() => setLogsOf(id)}
+                  onDelete={() => tasks.remove(id)}
+                />
+              )}
+            </Show>
+          )}
+        </For>
+        <Show when={tasks.loaded() && tasks.ids().length === 0}>
+          <p class="empty-state">暂无任务</p>
+        </Show>
+      </div>
+      <Show when={logsOf()}>
+        {(taskId) => <TaskLlmLogsDialog taskId={taskId()} onClose={() => setLogsOf(null)} />}
+      </Show>
+    </aside>
+  );
+}

@@ -1,0 +1,40 @@
+import { createResource, createSignal, For, Show } from 'solid-js';
+import { Modal } from '../ui/Modal.tsx';
+import { LlmLogDialog, LlmLogHead, Reply } from './LlmLogDialog.tsx';
+
+const PROMPT_SHOWN = 80;
+
+/** The model calls of one task, in the order in which they were made. */
+export function TaskLlmLogsDialog(props: { taskId: number; onClose: () => void }) {
+  const [logs] = createResource(async () => {
+    const records = await desktopAPI.ai.getTaskLlmLogs(props.taskId);
+    return records.length > 0 ? records : null;
+  });
+  const [shownLog, setShownLog] = createSignal<number | null>(null);
+
+  return (
+    <>
+      <Modal title={`LLM 调用日志 · 任务 #${props.taskId}`} class="llm-logs-dialog" onClose={props.onClose}>
+        <Reply to={logs} empty="暂无 LLM 调用日志">
+          {(records) => (
+            <For each={records}>
+              {(log) => (
+                <button type="button" class="llm-log-entry" onClick={() => setShownLog(log.id)}>
+                  <LlmLogHead log={log} />
+                  <span class="llm-log-prompt">{clipPrompt(log.prompt)}</span>
+                </button>
+              )}
+            </For>
+          )}
+        </Reply>
+      </Modal>
+      <Show when={shownLog()}>
+        {(logId) => <LlmLogDialog logId={logId()} onClose={() => setShownLog(null)} />}
+      </Show>
+    </>
+  );
+}
+
+function clipPrompt(prompt: string): string {
+  return prompt.length > PROMPT_SHOWN ? `${prompt.slice(0, PROMPT_SHOWN)}…` : prompt;
+}

@@ -1,0 +1,145 @@
+import './titleBar.css';
+import Activity from 'lucide-solid/icons/activity';
+import LayoutList from 'lucide-solid/icons/layout-list';
+import Menu from 'lucide-solid/icons/menu';
+import MonitorSmartphone from 'lucide-solid/icons/monitor-smartphone';
+import Moon from 'lucide-solid/icons/moon';
+import Settings from 'lucide-solid/icons/settings';
+import Sun from 'lucide-solid/icons/sun';
+import X from 'lucide-solid/icons/x';
+import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
+import { toggleTaskCenter, toggleTheme, uiStore } from '../settings-store.ts';
+import { onOutsidePress } from '../ui/outsidePress.ts';
+import { workspaces } from '../workspace/registry.ts';
+import { LanAccessPanel, type LanAddresses, readLanAddresses } from './LanAccessPanel.tsx';
+import { Logo } from './Logo.tsx';
+import { IS_MAC, IS_WEB, IS_WINDOWS } from './platform.ts';
+import { WindowControls } from './WindowControls.tsx';
+import { WorkspaceMenu } from './WorkspaceMenu.tsx';
+
+interface TitleBarProps {
+  page: string;
+  onNavigate: (page: string) => void;
+  taskRunning: boolean;
+}
+
+/** The bar above every page. In a narrow window its buttons become a list under one menu button. */
+export function TitleBar(props: TitleBarProps) {
+  const [menuOpen, setMenuOpen] = createSignal(false);
+  const [lanAddresses, setLanAddresses] = createSignal<LanAddresses | null>(null);
+  const closeMenu = () => setMenuOpen(false);
+  let menuButton!: HTMLButtonElement;
+  let actions!: HTMLElement;
+
+  createEffect(on(() => props.page, closeMenu));
+  onOutsidePress(() => [menuButton, actions], closeMenu);
+
+  const toggleLanPanel = async () => setLanAddresses(lanAddresses() ? null : await readLanAddresses());
+  const openTaskCenter = () => {
+    toggleTaskCenter();
+    closeMenu();
+  };
+  const pageButton = (page: string, label: string, icon: JSX.Element) => (
+    <ActionButton label={label} active={props.page === page} onClick={() => props.onNavigate(page)}>
+      {icon}
+    </ActionButton>
+  );
+
+  return (
+    <header class="title-bar">
+      <div class="title-bar-left">
+        <Show when={IS_MAC && !IS_WEB}>
+          <MacButtonsSpace />
+        </Show>
+        <Logo />
+        <span class="title-bar-name">Quorvantile</span>
+      </div>
+      <Show when={workspaces().length > 0}>
+        <WorkspaceMenu page={props.page} onNavigate={props.onNavigate} />
+      </Show>
+      <div class="title-bar-right">
+        <button
+          ref={menuButton}
+          type="button"
+          class="title-bar-menu"
+          title={menuOpen() ? '收起菜单' : '展开菜单'}
+          aria-label={menuOpen() ? '收起菜单' : '展开菜单'}
+          aria-expanded={menuOpen()}
+          onClick={() => setMenuOpen(!menuOpen())}
+        >
+          <Show when={menuOpen()} fallback={<Menu size={18} />}>
+            <X size={18} />
+          </Show>
+        </button>
+        <nav ref={actions} class="title-bar-actions" classList={{ open: menuOpen() }}>
+          {pageButton('list', '思维导图列表', <LayoutList size={17} />)}
+          <span class="title-bar-divider" />
+          <ActionButton
+            label="任务中心"
+            class={props.taskRunning ? 'task-running' : ''}
+            onClick={openTaskCenter}
+          >
+            <Activity size={17} />
+            <Show when={props.taskRunning}>
+              <span class="task-spinner" />
+            </Show>
+          </ActionButton>
+          <ActionButton label="切换主题" onClick={toggleTheme}>
+            <Show when={uiStore.theme === 'dark'} fallback={<Moon size={17} />}>
+              <Sun size={17} />
+            </Show>
+          </ActionButton>
+          <div class="web-access">
+            <ActionButton label="局域网访问" active={lanAddresses() !== null} onClick={toggleLanPanel}>
+              <MonitorSmartphone size={17} />
+            </ActionButton>
+            <Show when={lanAddresses()}>{(addresses) => <LanAccessPanel addresses={addresses()} />}</Show>
+          </div>
+          {pageButton('settings', '设置', <Settings size={17} />)}
+        </nav>
+        <Show when={IS_WINDOWS && !IS_WEB}>
+          <WindowControls />
+        </Show>
+      </div>
+    </header>
+  );
+}
+
+interface ActionButtonProps {
+  /** A tooltip in the bar, a visible text in the list. */
+  label: string;
+  active?: boolean;
+  class?: string;
+  onClick: () => void;
+  children: JSX.Element;
+}
+
+function ActionButton(props: ActionButtonProps) {
+  return (
+    <button
+      type="button"
+      class={`title-bar-action ${props.class ?? ''}`}
+      classList={{ active: props.active }}
+      title={props.label}
+      aria-label={props.label}
+      onClick={() => props.onClick()}
+    >
+      {props.children}
+      <span class="title-bar-label">{props.label}</span>
+    </button>
+  );
+}
+
+/** Keeps the system's window buttons clear, which full screen takes away. */
+function MacButtonsSpace() {
+  const [fullScreen, setFullScreen] = createSignal(false);
+  onMount(() => {
+    onCleanup(desktopAPI.onFullScreenChanged(setFullScreen));
+    desktopAPI.window.isFullScreen().then(setFullScreen, () => {});
+  });
+  return (
+    <Show when={!fullScreen()}>
+      <div class="title-bar-mac-space" />
+    </Show>
+  );
+}

@@ -1,0 +1,53 @@
+import X from 'lucide-solid/icons/x';
+import { type JSX, Show } from 'solid-js';
+import { Portal } from 'solid-js/web';
+import { Backdrop } from './Backdrop.tsx';
+import { holdFocus } from './holdFocus.ts';
+
+interface ModalProps {
+  title: JSX.Element;
+  onClose: () => void;
+  /** More classes of the panel, which set its width. */
+  class?: string;
+  /** A click on the dimmed page closes the dialog unless this is false. */
+  closeOnBackdrop?: boolean;
+  closeOnEscape?: boolean;
+  footer?: JSX.Element;
+  children: JSX.Element;
+}
+
+/** The frame of every dialog. While one is open the page behind it takes neither clicks nor keys. */
+export function Modal(props: ModalProps) {
+  let panel!: HTMLDivElement;
+
+  holdFocus(
+    () => panel,
+    (event) => {
+      if (event.key !== 'Escape' || !props.closeOnEscape) return;
+      event.preventDefault();
+      props.onClose();
+    },
+  );
+
+  return (
+    <Portal>
+      <div class="modal-overlay">
+        <Show when={props.closeOnBackdrop !== false}>
+          <Backdrop onClose={props.onClose} />
+        </Show>
+        <div ref={panel} class={`modal ${props.class ?? ''}`} role="dialog" aria-modal="true" tabIndex={-1}>
+          <header class="edit-dialog-header">
+            <h2>{props.title}</h2>
+            <button type="button" class="close-btn" aria-label="关闭" onClick={() => props.onClose()}>
+              <X size={18} />
+            </button>
+          </header>
+          <div class="edit-dialog-body">{props.children}</div>
+          <Show when={props.footer}>
+            <footer class="edit-dialog-footer">{props.footer}</footer>
+          </Show>
+        </div>
+      </div>
+    </Portal>
+  );
+}

@@ -1,0 +1,72 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { markdownTokens } from './parser.ts';
+import { renderMarkdown } from './render.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+function rendered(text: string): HTMLElement {
+  const element = document.createElement('div');
+  element.innerHTML = renderMarkdown(text);
+  return element;
+}
+
+describe('bold beside Chinese text', () => {
+  it.each([
+    ['**注意：**不要', '<strong>注意：</strong>不要'],
+    ['前**“引*用*”**后', '前<strong>“引<em>用</em>”</strong>后'],
+    ['甲** 乙**丙', '甲** 乙**丙'],
+    ['a**b**c', 'a<strong>b</strong>c'],
+  ])('%s', (text, html) => expect(renderMarkdown(text).trim()).toBe(`<p>${html}</p>`));
+
+  it('gives the canvas the same tokens', () => {
+    const [paragraph] = markdownTokens('**注意：**不要');
+    expect(paragraph).toMatchObject({
+      tokens: [{ type: 'strong', tokens: [{ text: '注意：' }] }, { text: '不要' }],
+    });
+  });
+});
+
+describe('what reaches the page', () => {
+  it.each([
+    ['a script', '<script>alert(1)</script>'],
+    ['a handler', '<img src="x" onerror="alert(1)">'],
+    ['a script address', '[x](javascript:alert(1))'],
+    ['a script address in disguise', '<a href="java&#10;script:alert(1)">x</a>'],
+    ['a cover over the page', '<div style="position:fixed;inset:0" class="overlay" id="app">x</div>'],
+    ['a style sheet', 'x <style>*{display:none}</style>'],
+    ['a frame', '<iframe srcdoc="<script>alert(1)</script>"></iframe>'],
+    ['a form', '<form action="//x"><input type="submit"></form>'],
+  ])('never %s', (_, text) => {
+    const element = rendered(text);
+    expect(
+      element.querySelector('script, style, iframe, form, [onerror], [style], [class], [id], a[href]'),
+    ).toBeNull();
+  });
+
+  it('has tables, code with its language, and links that open outside', () => {
+    const element = rendered(
+      '|a|\n|:-:|\n|b|\n\n```js\n<b>\n```\n\n[x](https://e.org/?a=1&b=2)\n\n- [x] done',
+    );
+    expect(element.querySelector('td')?.getAttribute('align')).toBe('center');
+    expect(element.querySelector('code.language-js')?.textContent).toBe('<b>\n');
+    expect(element.querySelector('a')?.outerHTML).toBe(
+      '<a href="https://e.org/?a=1&amp;b=2" target="_blank" rel="noopener noreferrer">x</a>',
+    );
+    expect(element.querySelector<HTMLInputElement>('input[type=checkbox]')?.disabled).toBe(true);
+  });
+
+  it('has pasted pictures, at the address that the page can load', () => {
+    const source = (text: string) => rendered(text).querySelector('img')?.getAttribute('src');
+    expect(source('![图](app-image://local/a.png#8x4)')).toBe('app-image://local/a.png#8x4');
+    expect(source('![](/images/b.png)')).toBe('/images/b.png');
+    vi.stubGlobal('__QUORVANTILE_WEB__', true);
+    expect(source('![图](app-image://local/a.png#8x4)')).toBe('/images/a.png#8x4');
+    expect(source('![图](<app-image://local/a b.png>)')).toBe('/images/a%20b.png');
+  });
+});
+
+it('keeps single line breaks on request', () => {
+  expect(renderMarkdown('a\nb')).not.toContain('<br>');
+  expect(renderMarkdown('a\nb', { breaks: true })).toContain('<br>');
+  expect(renderMarkdown(null)).toBe('');
+});

@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { createMemoryHost, type MemoryHost } from './memoryHost.ts';
+import {
+  activateWorkspace,
+  activeWorkspaceId,
+  closeWorkspace,
+  openWorkspace,
+  restoreOpenWorkspaces,
+  setEditorPageShown,
+  workspaces,
+} from './registry.ts';
+import { createTestCanvas } from './scopeFixture.ts';
+
+let host: MemoryHost;
+let a: Mindmap;
+let b: Mindmap;
+let c: Mindmap;
+beforeEach(() => {
+  host = createMemoryHost();
+  globalThis.desktopAPI = host.api;
+  [a, b, c] = ['甲', '乙', '丙'].map(host.createMindmap) as [Mindmap, Mindmap, Mindmap];
+});
+afterEach(() => {
+  for (const { mindmapId } of workspaces()) closeWorkspace(mindmapId);
+  setEditorPageShown(false);
+  vi.restoreAllMocks();
+});
+
+const openIds = () => workspaces().map((workspace) => workspace.mindmapId);
+const saved = () => vi.waitFor(() => expect(host.settings.get('open_workspaces')).toEqual(state()));
+const state = () => ({ ids: openIds(), activeId: activeWorkspaceId() });
+
+it('opens each map once, and closing the active one goes to the last that is left', async () => {
+  for (const map of [a, b, c, b]) openWorkspace(map);
+  expect(state()).toEqual({ ids: [a.id, b.id, c.id], activeId: b.id });
+  await saved();
+  closeWorkspace(a.id);
+  expect(state()).toEqual({ ids: [b.id, c.id], activeId: b.id });
+  closeWorkspace(b.id);
+  expect(state()).toEqual({ ids: [c.id], activeId: c.id });
+  closeWorkspace(c.id);
+  expect(state()).toEqual({ ids: [], activeId: null });
+  await saved();
+});
+
+it('puts only the active map in front, and only while the editor page is shown', () => {
+  const [first, second] = [openWorkspace(a), openWorkspace(b)];
+  const inFront = () => [first, second].map((workspace) => workspace.scope.foreground());
+  expect(inFront()).toEqual([false, false]);
+  setEditorPageShown(true);
+  expect(inFront()).toEqual([false, true]);
+  activateWorkspace(a.id);
+  expect(inFront()).toEqual([true, false]);
+  closeWorkspace(a.id);
+  expect(inFront()).toEqual([false, true]);
+  setEditorPageShown(false);
+  expect(inFront()).toEqual([false, false]);
+});
+
+it.each([
+  ['the saved map', () => ({ ids: [a.id, 99, c.id], activeId: c.id }), () => [[a.id, c.id], c.id]],
+  [
+    'the first when that one is gone',
+    () => ({ ids: [b.id, a.id], activeId: 99 }),
+    () => [[b.id, a.id], b.id],
+  ],
+  ['none when all are gone', () => ({ ids: [98, 99], activeId: 98 }), () => [[], null]],
+])('restores the open maps and activates %s', async (_, before, after) => {
+  host.settings.set('open_workspaces', before());
+  await restoreOpenWorkspaces();
+  expect([openIds(), activeWorkspaceId()]).toEqual(after());
+  await saved();
+});
+
+it('reads the map in front first, the hidden ones after it, and each once', async () => {
+  const read: number[] = [];
+  let answer = () => {};
+  const slow = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const { getNodes } = host.api.db;
+  vi.spyOn(host.api.db, 'getNodes').mockImplementation((id) => {
+    read.push(id);
+    return slow.then(() => getNodes(id));
+  });
+  host.settings.set('open_workspaces', { ids: [a.id, b.id, c.id], activeId: b.id });
+  await restoreOpenWorkspaces();
+  for (const workspace of workspaces()) workspace.attachEngine(createTestCanvas(workspace.scope));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(read).toEqual([b.id]);
+  activateWorkspace(c.id);
+  await vi.waitFor(() => expect(read).toEqual([b.id, c.id]));
+  answer();
+  await vi.waitFor(() => expect(read).toEqual([b.id, c.id, a.id]));
+});
