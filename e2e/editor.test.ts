@@ -1,0 +1,191 @@
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { findBrowser } from '../src/host/shell/browserProgram.ts';
+import type { Mindmap, MindmapNode } from '../src/shared/records/mindmap.ts';
+import { type RunningHost, startHost } from './host.ts';
+
+let model: FakeModelProvider;
+let host: RunningHost;
+let browser: Browser;
+let page: Page;
+let map: Mindmap;
+let root: MindmapNode;
+
+beforeAll(async () => {
+  [model, host] = await Promise.all([startModelProvider(), startHost()]);
+  browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
+  await host.invoke('settings:saveProvider', {
+    display_name: '假模型',
+    provider_type: 'custom',
+    api_key: 'x',
+    base_url: `${model.url}/v1`,
+    model_id: 'ok',
+  });
+});
+afterAll(async () => {
+  await browser?.close();
+  await host?.stop();
+  await model?.close();
+});
+
+beforeEach(async () => {
+  map = await host.invoke('db:createMindmap', { title: '光合作用' });
+  root = await host.invoke('db:createNode', { mindmap_id: map.id, title: map.title, node_type: 'root' });
+  await host.invoke('settings:setSetting', 'open_workspaces', { ids: [map.id], activeId: map.id });
+  page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+  return () => page.close();
+});
+
+const readNodes = (): Promise<MindmapNode[]> => host.invoke('db:getNodes', map.id);
+const dialog = (name: string) => page.locator('.modal', { has: page.getByRole('heading', { name }) });
+
+/** Shows the map with its root open in the middle of the canvas. */
+async function openCard(description: string): Promise<void> {
+  await host.invoke('db:updateNode', { id: root.id, description });
+  await page.goto(host.url);
+  await page.getByTitle('搜索节点').click();
+  const search = page.getByPlaceholder('搜索节点...');
+  await vi.waitFor(async () => {
+    await search.fill('');
+    await search.fill(root.title);
+    expect(await page.locator('.search-count').innerText()).toBe('1 / 1');
+  });
+  await search.press('Enter');
+  await search.press('Escape');
+  const drawing = () => canvas().evaluate((element: HTMLCanvasElement) => element.toDataURL());
+  await vi.waitFor(async () => {
+    const before = await drawing();
+    await page.waitForTimeout(100);
+    expect((await drawing()) === before).toBe(true);
+  });
+}
+
+const canvas = () => page.locator('.editor-page canvas');
+
+async function middleOfCanvas() {
+  const { x, y, width, height } = (await canvas().boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+/** Selects all that the open card says below its title, and asks about it. */
+async function askAboutCardText(): Promise<void> {
+  const isText = async (x: number, y: number) => {
+    await page.mouse.move(x, y);
+    return canvas().evaluate((element) => element.style.cursor === 'text');
+  };
+  const middle = await middleOfCanvas();
+  while (!(await isText(middle.x, middle.y))) middle.y += 4;
+  const reach = async (dx: number, dy: number) => {
+    let steps = 0;
+    while (await isText(middle.x + dx * (steps + 1), middle.y + dy * (steps + 1))) steps++;
+    return steps;
+  };
+  const left = middle.x - 4 * (await reach(-4, 0));
+  const right = middle.x + 4 * (await reach(4, 0));
+  const top = middle.y - 4 * (await reach(0, -4));
+  const bottom = middle.y + 4 * (await reach(0, 4));
+  await page.mouse.move(left, top + 4);
+  await page.mouse.down();
+  await page.mouse.move(right + 40, bottom + 40, { steps: 8 });
+  await page.mouse.up();
+  await page.mouse.click(right + 8, bottom + 4);
+}
+
+it('asks about a passage, and keeps the answer through undo and redo', async () => {
+  const passage = `${'光反应先把水分解'.repeat(7)}放出氧气`;
+  await openCard(JSON.stringify({ __deck: 1, slides: [{ title: '', body: passage }] }));
+  await askAboutCardText();
+  await dialog(`针对选中内容提问：${passage.slice(0, 24)}…`).waitFor();
+  const question = `解释「${passage.slice(0, 40)}…」`;
+  const input = page.getByPlaceholder('想问什么就改这句，原样提交也可以');
+  expect(await input.inputValue()).toBe(question);
+  await input.fill('');
+  await input.press('Enter');
+
+  const child = await vi.waitFor(async () => {
+    const answered = (await readNodes()).find((node) => node.parent_id === root.id);
+    expect(answered?.description).toContain('__deck');
+    return answered!;
+  });
+  // The text comes with the line breaks that it has on the card.
+  expect([child.title, child.content.replaceAll('\n', '')]).toEqual([question, passage]);
+  const tasks = await host.invoke('ai:getTasks');
+  expect(tasks.map((task) => [task.task_type, JSON.parse(task.input_params).is_question])).toEqual([
+    ['enrich', true],
+  ]);
+
+  await page.keyboard.press('Control+z');
+  await vi.waitFor(async () => expect(await readNodes()).toHaveLength(1));
+  await page.keyboard.press('Control+Shift+z');
+  await vi.waitFor(async () =>
+    expect((await readNodes()).find((node) => node.id === child.id)?.description).toBe(child.description),
+  );
+});
+
+it('shows the pictures of a deck and runs none of its scripts', async () => {
+  const data =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  const { url } = await host.invoke('image:savePasted', { __binary: 'base64', data }, 'image/png');
+  const simulation = `<script>
+    fetch('${host.url}/api/invoke', { method: 'POST', body: '{}' }).then(
+      () => document.title = 'online', () => document.title = 'offline');
+  </script>`;
+  await openCard(
+    JSON.stringify({
+      __deck: 1,
+      slides: [
+        {
+          title: '坏图',
+          body: `<img src="x" onerror="globalThis.hacked = true">\n\n![图片](${url})`,
+          steps: [{ say: '看。', simulation }],
+        },
+      ],
+    }),
+  );
+  await page.keyboard.press('Space');
+  const picture = page.locator('.fullscreen-description-content img[alt="图片"]');
+  await vi.waitFor(async () =>
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1),
+  );
+  expect(await page.evaluate(() => 'hacked' in globalThis)).toBe(false);
+  const frame = await (await page.locator('.qo-sim-frame').elementHandle())!.contentFrame();
+  await vi.waitFor(async () => expect(await frame!.title()).toBe('offline'));
+
+  await page.keyboard.press('Escape');
+  await picture.waitFor({ state: 'detached' });
+});
+
+it('keeps all that was typed when saving fails, and a pasted picture with it', async () => {
+  await openCard('# 旧标题\n\n旧正文');
+  const { x, y } = await middleOfCanvas();
+  await page.mouse.click(x, y, { button: 'right' });
+  await page.getByRole('menuitem', { name: '编辑节点' }).click();
+  const editor = dialog('编辑节点');
+  await editor.getByLabel('页标题').fill('新标题');
+  const body = editor.getByLabel('幻灯片正文');
+  await body.fill('第一行\n第二行');
+  await body.evaluate((area: HTMLTextAreaElement) => {
+    area.setSelectionRange(3, 3);
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['GIF89a\x01\x00\x01\x00'], 'a.gif', { type: 'image/gif' }));
+    area.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+
+  const refuse = vi.fn();
+  await page.route('**/api/invoke', (route) => {
+    if (!route.request().postData()?.includes('db:updateNode')) return route.continue();
+    refuse();
+    return route.fulfill({ status: 500, json: { ok: false, error: '磁盘满了' } });
+  });
+  await editor.getByText('保存').click();
+  await editor.getByText('磁盘满了').waitFor();
+  expect(refuse).toHaveBeenCalled();
+  expect(await editor.getByLabel('页标题').inputValue()).toBe('新标题');
+  expect(await body.inputValue()).toMatch(/^第一行\n!\[图片\]\(app-image:\/\/local\/[^)]+\)\n第二行$/);
+
+  await page.unroute('**/api/invoke');
+  await editor.getByText('保存').click();
+  await editor.waitFor({ state: 'detached' });
+  expect((await readNodes())[0]!.description).toMatch(/"title":"新标题","body":"第一行\\n!\[图片\]/);
+});

@@ -1,0 +1,105 @@
+import './editor.css';
+import { createMemo, createSignal, onCleanup, onMount, Show } from 'solid-js';
+import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
+import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
+import { NodeContextMenu } from '../slides/NodeContextMenu.tsx';
+import { onDemand } from '../ui/onDemand.tsx';
+import type { Workspace } from '../workspace/workspace.ts';
+import { type NodeTaskType, startAiTask } from './aiTasks.ts';
+import { createPromptDialog } from './PromptDialog.tsx';
+import { askAboutSelection } from './passageQuestion.ts';
+
+const DeckEditorDialog = onDemand(
+  async () => (await import('../slides/deckEditor/DeckEditorDialog.tsx')).DeckEditorDialog,
+);
+const NodeDescriptionOverlay = onDemand(
+  async () => (await import('../slides/NodeDescriptionOverlay.tsx')).NodeDescriptionOverlay,
+);
+
+interface MenuPlace {
+  nodeId: string;
+  x: number;
+  y: number;
+}
+
+/** The page of one open map: its canvas, and the menu and dialogs with which its nodes are edited. */
+export function MindmapEditorPage(props: { ws: Workspace }) {
+  const { scope } = props.ws;
+  const { mindmapState, hasChildren } = scope.mm;
+  const { openPromptDialog, PromptDialogs } = createPromptDialog();
+  const [menu, setMenu] = createSignal<MenuPlace | null>(null);
+  const [editedId, setEditedId] = createSignal<string | null>(null);
+  const [readId, setReadId] = createSignal<string | null>(null);
+  const nodeOf = (id: string | null) => (id === null ? undefined : mindmapState.nodes.get(id));
+  /** Stays when another device deletes the node: what was typed must not go with it. */
+  const edited = createMemo<MindmapNode | undefined>((last) =>
+    editedId() === null ? undefined : (nodeOf(editedId()) ?? last),
+  );
+  let engine: CanvasEngine | undefined;
+
+  /** Every open map hears the event; the map's id picks the right one. */
+  function readDescription(event: Event): void {
+    const { nodeId, mindmapId } =
+      (event as CustomEvent<{ nodeId: string | number; mindmapId?: number | null } | null>).detail ?? {};
+    if (nodeId === undefined || (mindmapId ?? props.ws.mindmapId) !== props.ws.mindmapId) return;
+    if (nodeOf(String(nodeId))) setReadId(String(nodeId));
+  }
+  const startTask = (type: NodeTaskType, nodeId: string) =>
+    void startAiTask(openPromptDialog, type, nodeOf(nodeId));
+  /** A screen with another pixel ratio changes the window, not the size of the canvas. */
+  const resize = () => engine?.resize();
+
+  onMount(() => {
+    window.addEventListener('fullscreen-description', readDescription);
+    window.addEventListener('resize', resize);
+  });
+  onCleanup(() => {
+    window.removeEventListener('fullscreen-description', readDescription);
+    window.removeEventListener('resize', resize);
+  });
+
+  return (
+    <div class="editor-page">
+      <MindmapCanvas
+        ws={scope}
+        onEngineReady={(ready) => {
+          engine = ready;
+          props.ws.attachEngine(ready);
+        }}
+        onNodeDoubleClick={setEditedId}
+        onNodeContextMenu={(nodeId, x, y) => setMenu({ nodeId, x, y })}
+        onAskAboutSelection={(nodeId, text) => void askAboutSelection(scope, openPromptDialog, nodeId, text)}
+      />
+      <Show when={edited()}>
+        <DeckEditorDialog
+          node={edited()!}
+          onSave={(texts) => scope.edits.editNode(editedId()!, texts)}
+          onClose={() => setEditedId(null)}
+        />
+      </Show>
+      <Show when={nodeOf(readId())}>
+        <NodeDescriptionOverlay node={nodeOf(readId())!} onClose={() => setReadId(null)} />
+      </Show>
+      <PromptDialogs />
+      <Show when={menu()} keyed>
+        {({ nodeId, x, y }) => (
+          <NodeContextMenu
+            x={x}
+            y={y}
+            hasChildren={hasChildren(nodeId)}
+            isCollapsed={nodeOf(nodeId)?.collapsed === 1}
+            onEdit={() => setEditedId(nodeId)}
+            onAddChild={() => void scope.edits.addChild(nodeId)}
+            onDelete={() => void scope.edits.deleteSubtree(nodeId)}
+            onToggleCollapse={() => void scope.edits.toggleCollapsed(nodeId)}
+            onAIExpand={() => startTask('expand', nodeId)}
+            onAIEnrich={() => startTask('enrich', nodeId)}
+            onAICorrect={() => startTask('correct', nodeId)}
+            onClose={() => setMenu(null)}
+          />
+        )}
+      </Show>
+    </div>
+  );
+}

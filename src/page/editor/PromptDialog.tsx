@@ -1,0 +1,80 @@
+import { createSignal, Show } from 'solid-js';
+import { Modal } from '../ui/Modal.tsx';
+import { createQueue } from '../workspace/queue.ts';
+
+export interface PromptRequest {
+  title: string;
+  placeholder?: string;
+  text?: string;
+  /** Whether nothing is an answer, too. */
+  allowEmpty?: boolean;
+}
+
+/** Asks for one line of text; gives null when the user cancels, or answers nothing where something is needed. */
+export type OpenPromptDialog = (request: PromptRequest) => Promise<string | null>;
+
+/** Two questions at once are asked one after the other. */
+export function createPromptDialog() {
+  const [shown, setShown] = createSignal<(PromptRequest & PromptDialogProps) | null>(null);
+  const inTurn = createQueue();
+
+  const openPromptDialog: OpenPromptDialog = (request) =>
+    inTurn(
+      () =>
+        new Promise((resolve) => {
+          const onAnswer = (text: string | null) => {
+            setShown(null);
+            resolve(text || (request.allowEmpty ? text : null));
+          };
+          setShown({ ...request, onAnswer });
+        }),
+    );
+
+  return {
+    openPromptDialog,
+    PromptDialogs: () => (
+      <Show when={shown()} keyed>
+        {(request) => <PromptDialog {...request} />}
+      </Show>
+    ),
+  };
+}
+
+interface PromptDialogProps {
+  onAnswer: (text: string | null) => void;
+}
+
+function PromptDialog(props: PromptRequest & PromptDialogProps) {
+  const [text, setText] = createSignal(props.text ?? '');
+  const confirm = () => props.onAnswer(text().trim());
+  const cancel = () => props.onAnswer(null);
+
+  return (
+    <Modal
+      title={props.title}
+      class="prompt-dialog"
+      closeOnEscape
+      onClose={cancel}
+      footer={
+        <>
+          <button type="button" class="btn btn-secondary" onClick={cancel}>
+            取消
+          </button>
+          <button type="button" class="btn btn-primary" onClick={confirm}>
+            确认
+          </button>
+        </>
+      }
+    >
+      <input
+        class="form-input"
+        autofocus
+        aria-label={props.title}
+        placeholder={props.placeholder}
+        value={text()}
+        onInput={(event) => setText(event.currentTarget.value)}
+        onKeyDown={(event) => event.key === 'Enter' && !event.isComposing && confirm()}
+      />
+    </Modal>
+  );
+}

@@ -1,0 +1,47 @@
+/** Starts the AI tasks of a map. Their results come with the host's events. */
+import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type { AiProvider } from '../../shared/records/provider.ts';
+import { cleanChannelError } from '../ui/text.ts';
+import type { OpenPromptDialog } from './PromptDialog.tsx';
+
+export type NodeTaskType = 'expand' | 'enrich' | 'correct';
+
+/** The node is absent when no map is open. */
+export async function startAiTask(
+  openPromptDialog: OpenPromptDialog,
+  taskType: NodeTaskType,
+  node: MindmapNode | undefined,
+  skipPrompt = false,
+): Promise<void> {
+  if (!node) return alert('请先创建或打开一个思维导图');
+  try {
+    const provider = await defaultProvider();
+    if (!provider) return alert('未配置 AI 提供商，请先在设置中添加');
+    const prompt = skipPrompt ? '' : await askForPrompt(openPromptDialog, taskType);
+    if (prompt === null) return;
+    await desktopAPI.ai.startTask({
+      task_type: taskType,
+      mindmap_id: node.mindmap_id,
+      node_id: node.id,
+      prompt,
+      provider_id: provider.id,
+    });
+  } catch (error) {
+    console.error('Failed to start AI task:', error);
+    alert(`启动 AI 任务失败: ${cleanChannelError(error)}`);
+  }
+}
+
+async function defaultProvider(): Promise<AiProvider | undefined> {
+  const providers = await desktopAPI.settings.getProviders();
+  return providers.find((provider) => provider.is_default === 1) ?? providers[0];
+}
+
+/** Null when there is nothing to start: a correction needs to know what is wrong, the other tasks need no word. */
+async function askForPrompt(
+  openPromptDialog: OpenPromptDialog,
+  taskType: NodeTaskType,
+): Promise<string | null> {
+  if (taskType === 'correct') return openPromptDialog({ title: '这张卡哪里错了、应该怎么改？' });
+  return (await openPromptDialog({ title: '可选：输入补充提示（直接留空使用默认）' })) ?? '';
+}

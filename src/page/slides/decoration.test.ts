@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { highlightSlideHtml } from './decoration.ts';
+
+const diagrams = vi.hoisted(() => ({ render: vi.fn() }));
+vi.mock('./diagrams/renderer.ts', () => ({ loadDiagramRenderer: async () => diagrams }));
+
+let container: HTMLElement;
+beforeEach(() => {
+  container = document.createElement('div');
+  document.body.append(container);
+});
+afterEach(() => container.remove());
+
+const lit = () => [...container.querySelectorAll('.qo-lit')].map((element) => element.textContent?.trim());
+
+it('lights the blocks that hold the phrase themselves', () => {
+  container.innerHTML =
+    '<blockquote><p>甲</p></blockquote><table><tr><td>甲</td><td>乙</td></tr></table>' +
+    '<ul><li>外<ul><li>甲内</li></ul></li></ul><p>丙</p>';
+  highlightSlideHtml(container, [['甲'], ['丙']], 0);
+  expect(lit()).toEqual(['甲', '甲乙', '甲内']);
+  highlightSlideHtml(container, [['甲'], ['丙']], 1);
+  expect(lit()).toEqual(['丙']);
+  highlightSlideHtml(container, [['甲'], ['丙']], -1);
+  expect(lit()).toEqual([]);
+});
+
+it('draws ASCII blocks, leaves code alone, and lights single lines', () => {
+  container.innerHTML = '<pre><code>┌甲┐\n└乙┘\n</code></pre><pre><code class="language-js">甲</code></pre>';
+  highlightSlideHtml(container, [['乙']], -1);
+  highlightSlideHtml(container, [['乙']], 0);
+  expect(container.querySelectorAll('.qo-ascii-line')).toHaveLength(2);
+  expect(container.querySelector('.is-lit')?.textContent).toBe('└乙┘');
+  expect(container.querySelector('code.language-js')).not.toBeNull();
+  expect(lit()).toEqual([]);
+});
+
+const mermaid = (code: string) => `<pre><code class="language-mermaid">${code}\n</code></pre>`;
+
+it('shows a note while a diagram is drawn, then the diagram as the latest step lights it', async () => {
+  let finish: (result: { svg: string }) => void = () => {};
+  diagrams.render.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+  container.innerHTML = mermaid('flowchart');
+  highlightSlideHtml(container, [['A'], ['B']], 0);
+  highlightSlideHtml(container, [['A'], ['B']], 1);
+  expect(container.textContent).toBe('示意图绘制中…');
+  finish({ svg: '<svg><g id="A"><rect/></g><g id="B"><rect/></g></svg>' });
+  await vi.waitFor(() => expect(container.querySelector('svg')).not.toBeNull());
+  const styles = [...container.querySelectorAll('rect')].map((rect) => rect.getAttribute('style') ?? '');
+  expect(styles.map((style) => style.includes('#ffc93c'))).toEqual([false, true]);
+});
+
+it('shows the source of a diagram that failed, as text', async () => {
+  diagrams.render.mockRejectedValue(new Error('bad'));
+  container.innerHTML = mermaid('A &lt;b&gt;') + mermaid('A &lt;b&gt;');
+  highlightSlideHtml(container, null, -1);
+  await vi.waitFor(() => expect(container.querySelectorAll('.qo-diagram-fallback')).toHaveLength(2));
+  highlightSlideHtml(container, null, -1);
+  expect(container.querySelector('.qo-diagram-fallback')?.textContent).toBe('示意图没画成，下面是原文A <b>');
+});

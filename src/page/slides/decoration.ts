@@ -1,0 +1,132 @@
+/**
+ * Turns the HTML of a slide into what is shown: code blocks that are diagrams become drawings, and what the spoken step
+ * names lights up. Every pass may follow any other; whatever stands already is only lit anew.
+ */
+import './decoration.css';
+import { escapeHtmlText } from '../ui/markdown/escape.ts';
+import {
+  asciiDiagramLines,
+  asciiLinesHtml,
+  type DiagramKind,
+  diagramKindOfFence,
+  fitFontSize,
+} from './diagrams/ascii.ts';
+import { diagramHasError, diagramSvg, renderDiagram } from './diagrams/cache.ts';
+import { highlightDiagramSvg } from './diagrams/highlight.ts';
+import { type LitTerms, litTermsAt, textMatchesLit } from './diagrams/lit.ts';
+
+const LIT_BLOCKS = 'h1, h2, h3, h4, h5, h6, p, li, tr, blockquote, pre';
+const ASCII_FONT_SIZE = 13;
+
+interface DiagramBlockState {
+  kind: DiagramKind;
+  code: string;
+  /** The lines of an ASCII drawing. */
+  lines: string[];
+  content: 'none' | 'pending' | 'drawn' | 'fallback';
+  /** What the latest pass lights, for a drawing that is still to come. */
+  lit: LitTerms | null;
+}
+
+const diagramBlockStates = new WeakMap<Element, DiagramBlockState>();
+
+/** A whole pass over a container whose HTML was made from a slide. Step -1 lights nothing. */
+export function highlightSlideHtml(
+  container: Element,
+  phraseLists: readonly (readonly string[])[] | null,
+  step: number,
+): void {
+  decorateDiagramBlocks(container);
+  const lit = litTermsAt(phraseLists, step);
+  markLitBlocks(container, lit);
+  for (const diagram of container.querySelectorAll('.qo-diagram')) {
+    const state = diagramBlockStates.get(diagram);
+    if (state?.kind === 'ascii') renderAsciiDiagram(diagram, state, lit);
+    else if (state) renderMermaidDiagram(diagram, state, lit);
+  }
+}
+
+export function decorateDiagramBlocks(container: Element): void {
+  for (const block of container.querySelectorAll('pre')) {
+    const element = block.querySelector('code');
+    if (!element) continue;
+    const code = (element.textContent ?? '').replace(/[\r\n]+$/, '');
+    const kind = diagramKindOfFence(codeBlockLanguage(element), code);
+    if (!kind) continue;
+    const diagram = document.createElement('div');
+    diagram.className = `qo-diagram qo-diagram-${kind}`;
+    const lines = kind === 'ascii' ? asciiDiagramLines(code) : [];
+    diagramBlockStates.set(diagram, { kind, code, lines, content: 'none', lit: null });
+    block.replaceWith(diagram);
+  }
+}
+
+function codeBlockLanguage(code: Element): string {
+  const prefix = 'language-';
+  return [...code.classList].find((name) => name.startsWith(prefix))?.slice(prefix.length) ?? '';
+}
+
+export function markLitBlocks(container: Element, lit: LitTerms | null): void {
+  container.classList.add('qo-lightable');
+  for (const block of container.querySelectorAll(LIT_BLOCKS)) {
+    if (!block.closest('.qo-diagram')) block.classList.toggle('qo-lit', textMatchesLit(ownText(block), lit));
+  }
+}
+
+/** Without the blocks inside, which light up for themselves. */
+function ownText(block: Node): string {
+  return [...block.childNodes]
+    .map((node) => {
+      if (node instanceof Element) return node.matches(LIT_BLOCKS) ? '' : ownText(node);
+      return node.textContent ?? '';
+    })
+    .join('');
+}
+
+export function renderAsciiDiagram(container: Element, state: DiagramBlockState, lit: LitTerms | null): void {
+  if (state.content === 'drawn') {
+    container.querySelectorAll('.qo-ascii-line').forEach((line, index) => {
+      line.classList.toggle('is-lit', textMatchesLit(state.lines[index]!, lit));
+    });
+    return;
+  }
+  container.innerHTML = `<pre class="qo-ascii">${asciiLinesHtml(state.lines, lit)}</pre>`;
+  state.content = 'drawn';
+  const drawing = container.querySelector<HTMLElement>('.qo-ascii')!;
+  const base = Number.parseFloat(getComputedStyle(drawing).fontSize) || ASCII_FONT_SIZE;
+  const size = fitFontSize(drawing.scrollWidth, container.clientWidth, base);
+  if (size !== base) drawing.style.fontSize = `${size}px`;
+}
+
+export function renderMermaidDiagram(
+  container: Element,
+  state: DiagramBlockState,
+  lit: LitTerms | null,
+): void {
+  state.lit = lit;
+  if (diagramHasError(state.code)) {
+    if (state.content === 'fallback') return;
+    container.innerHTML =
+      '<div class="qo-diagram-fallback"><span>示意图没画成，下面是原文</span>' +
+      `<pre>${escapeHtmlText(state.code)}</pre></div>`;
+    state.content = 'fallback';
+    return;
+  }
+
+  const svg = diagramSvg(state.code);
+  if (svg === null) {
+    if (state.content === 'pending') return;
+    container.innerHTML = '<div class="qo-diagram-pending">示意图绘制中…</div>';
+    state.content = 'pending';
+    const showResult = () => {
+      if (container.isConnected) renderMermaidDiagram(container, state, state.lit);
+    };
+    renderDiagram(state.code).then(showResult, showResult);
+    return;
+  }
+
+  if (state.content !== 'drawn') container.innerHTML = svg;
+  state.content = 'drawn';
+  const drawing = container.querySelector('svg');
+  if (drawing) highlightDiagramSvg(drawing, lit);
+}
