@@ -1,0 +1,53 @@
+/** What AI tasks ask of the host while people work: the context of a node in a large map, and the list of a busy week. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { buildNodeContext } from '../src/ai/nodeContext.ts';
+import { createTask } from '../src/ai/TaskManager.ts';
+import { getTasks, updateTask } from '../src/ai/taskRows.ts';
+import { getDatabase, useDatabaseFolder } from '../src/db/index.ts';
+import { createNode } from '../src/db/mindmaps.ts';
+
+const NODES = 2_000;
+const TASKS = 700;
+const RESULT_KB = 45;
+
+export function benchAi(): void {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
+  try {
+    useDatabaseFolder(folder);
+    const leaf = fill();
+    console.log('AI tasks');
+    report(`context of a node among ${NODES}`, () => buildNodeContext(1, leaf, true));
+    report(`list of ${TASKS} tasks of ${RESULT_KB} KB, as JSON`, () => JSON.stringify(getTasks()));
+  } finally {
+    useDatabaseFolder(folder);
+    rmSync(folder, { recursive: true });
+  }
+}
+
+/** A map whose nodes have forty children each, every node with a lecture; gives its last leaf. */
+function fill(): number {
+  const deck = JSON.stringify({
+    __deck: 1,
+    slides: Array.from({ length: 10 }, () => ({ title: '折射', body: '光在界面上改变方向。'.repeat(100) })),
+  });
+  return getDatabase().transaction(() => {
+    const ids: number[] = [];
+    for (let index = 0; index < NODES; index++) {
+      const parent_id = ids[Math.floor((index - 1) / 40)] ?? null;
+      ids.push(createNode({ mindmap_id: 1, parent_id, title: `节点 ${index}`, description: deck }).id);
+    }
+    const result = JSON.stringify({ description: 'x'.repeat(RESULT_KB * 1024) });
+    for (let index = 0; index < TASKS; index++) {
+      updateTask(createTask({ task_type: 'enrich' }).id, { status: 'completed', result });
+    }
+    return ids.at(-1)!;
+  })();
+}
+
+function report(name: string, run: () => unknown): void {
+  const start = performance.now();
+  run();
+  console.log(`  ${name.padEnd(44)}${(performance.now() - start).toFixed(1).padStart(8)} ms`);
+}

@@ -1,0 +1,60 @@
+/** What a browser of the network feels: the way of a call through the running host, and what a large upload costs it. */
+import { readFileSync } from 'node:fs';
+import { type RunningHost, startHost } from '../e2e/host.ts';
+
+const CALLS = 1000;
+const UPLOAD_MB = 500;
+const MB = 1024 * 1024;
+
+export async function benchHost(): Promise<void> {
+  const host = await startHost();
+  try {
+    console.log('Host');
+    const trip = await roundTrip(host);
+    console.log(`  a call over HTTP and back: ${trip.toFixed(2)} ms`);
+    if (process.platform !== 'linux') return;
+    const idle = residentMemory(host);
+    const peak = await uploadPeak(host);
+    console.log(`  memory while idle: ${idle.toFixed(0)} MB`);
+    console.log(`  at the peak of an upload of ${UPLOAD_MB} MB: ${(peak - idle).toFixed(0)} MB more`);
+  } finally {
+    await host.stop();
+  }
+}
+
+async function roundTrip({ invoke }: RunningHost): Promise<number> {
+  await invoke('db:listMindmaps');
+  const start = performance.now();
+  for (let call = 0; call < CALLS; call++) await invoke('db:listMindmaps');
+  return (performance.now() - start) / CALLS;
+}
+
+async function uploadPeak(host: RunningHost): Promise<number> {
+  let peak = 0;
+  const watch = setInterval(() => {
+    peak = Math.max(peak, residentMemory(host));
+  }, 10);
+  const megabyte = new Uint8Array(MB).fill(65);
+  let sent = 0;
+  const body = new ReadableStream({
+    pull(controller) {
+      if (sent++ < UPLOAD_MB) controller.enqueue(megabyte);
+      else controller.close();
+    },
+  });
+  const headers = { 'x-file-name': 'book.txt' };
+  const response = await fetch(`${host.url}/api/files`, {
+    method: 'POST',
+    headers,
+    body,
+    duplex: 'half',
+  } as RequestInit);
+  clearInterval(watch);
+  if (!response.ok) throw new Error(await response.text());
+  return peak;
+}
+
+function residentMemory({ pid }: RunningHost): number {
+  const [, kilobytes] = /VmRSS:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))!;
+  return Number(kilobytes) / 1024;
+}

@@ -1,0 +1,84 @@
+/** The paths of the database that people wait for, on a file as large as years of learning make it. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { getDatabase, useDatabaseFolder } from '../src/db/index.ts';
+import { refreshAllKbCounts } from '../src/db/knowledgeBases.ts';
+import { deleteNodeTree, listNodes } from '../src/db/mindmaps.ts';
+
+const MAPS = 60;
+const NODES_OF_A_MAP = 500;
+const LIBRARIES = 20;
+const DOCUMENTS = 400;
+const CHUNKS = 100_000;
+const CARDS = 5_000;
+
+export function benchStorage(): void {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
+  try {
+    useDatabaseFolder(folder);
+    fill();
+    useDatabaseFolder(folder);
+    console.log(`Storage: ${MAPS * NODES_OF_A_MAP} nodes, ${CHUNKS} chunks, ${CARDS} cards`);
+    report('second opening', 300, getDatabase);
+    report('recount of all knowledge bases', 50, refreshAllKbCounts);
+    report(`nodes of a map of ${NODES_OF_A_MAP}`, 50, () => listNodes(MAPS / 2));
+    report(`deleting a subtree of ${NODES_OF_A_MAP}`, 50, () => deleteNodeTree(1));
+  } finally {
+    useDatabaseFolder(folder);
+    rmSync(folder, { recursive: true });
+  }
+}
+
+function report(name: string, limit: number, run: () => unknown): void {
+  const start = performance.now();
+  run();
+  const time = performance.now() - start;
+  const verdict = time > limit ? `  over the limit of ${limit} ms` : '';
+  console.log(`  ${name.padEnd(36)}${time.toFixed(1).padStart(8)} ms${verdict}`);
+}
+
+function fill(): void {
+  const database = getDatabase();
+  const deck = JSON.stringify({
+    __deck: 1,
+    slides: [{ title: '折射', body: '光在界面上改变方向。'.repeat(200) }],
+  });
+  const numbers = (count: number) =>
+    `WITH RECURSIVE numbers(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < ${count - 1})`;
+  const insert = (count: number, table: string, columns: string, values: string, ...texts: string[]) =>
+    database
+      .prepare(`${numbers(count)} INSERT INTO ${table} (${columns}) SELECT ${values} FROM numbers`)
+      .run(...texts);
+
+  database.transaction(() => {
+    insert(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
+    // The maps grow at the same time, so that their nodes lie scattered in the file; each has four children to a node.
+    insert(
+      MAPS * NODES_OF_A_MAP,
+      'nodes',
+      'mindmap_id, parent_id, description, created_at, updated_at',
+      `i % ${MAPS} + 1, CASE WHEN i >= ${MAPS} THEN (i / ${MAPS} - 1) / 4 * ${MAPS} + i % ${MAPS} + 1 END, ?, 1, 1`,
+      deck,
+    );
+    database.exec(`INSERT INTO edges (mindmap_id, source_node_id, target_node_id, created_at)
+      SELECT mindmap_id, parent_id, id, 1 FROM nodes WHERE parent_id IS NOT NULL`);
+    insert(LIBRARIES, 'knowledge_bases', 'name, created_at, updated_at', `'库', 1, 1`);
+    insert(
+      DOCUMENTS,
+      'documents',
+      'kb_id, filename, file_type, content_hash, created_at',
+      `i % ${LIBRARIES} + 1, 'a.txt', 'txt', i, 1`,
+    );
+    insert(
+      CHUNKS,
+      'document_chunks',
+      'doc_id, chunk_index, content, index_version, created_at',
+      `i % ${DOCUMENTS} + 1, i / ${DOCUMENTS}, ?, 1, 1`,
+      '全反射只在一侧发生。'.repeat(70),
+    );
+    // An opening only asks whether the full-text table is empty: one row saves minutes of indexing.
+    database.exec(`INSERT INTO chunk_fts (chunk_id, body, heading_path) VALUES (1, '全反射', '')`);
+    insert(CARDS, 'flashcards', 'node_id, front, back, created_at', `i + 1, '问', '答', 1`);
+  })();
+}

@@ -1,0 +1,101 @@
+import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
+import { uiStore } from '../settings-store.ts';
+import './canvas.css';
+import { CanvasEngine } from './engine/CanvasEngine.ts';
+import { CanvasInteraction } from './input/CanvasInteraction.ts';
+import type { CanvasInteractionCallbacks } from './input/callbacks.ts';
+import { QuickActions } from './QuickActions.tsx';
+import { createSearch, SearchBar } from './SearchBar.tsx';
+import type { CanvasScope } from './scope.ts';
+import { normalizeThemeName } from './theme.ts';
+
+interface MindmapCanvasProps extends CanvasInteractionCallbacks {
+  ws: CanvasScope;
+  onEngineReady?: (engine: CanvasEngine, container: HTMLElement) => void;
+  /** Open cards have buttons for playback, recall, animation and narration. */
+  enableNodePlayback?: boolean;
+  onRecap?: () => void;
+  recapBusy?: boolean;
+}
+
+/** A mind map on screen: the canvas with its engine and its input, the quick actions and the search bar. */
+export function MindmapCanvas(props: MindmapCanvasProps) {
+  let container!: HTMLDivElement;
+  let canvas!: HTMLCanvasElement;
+  const { mm, cv, playback } = props.ws;
+  const { mindmapState } = mm;
+  const { canvasState } = cv;
+  const [searching, setSearching] = createSignal(false);
+  const search = createSearch(() => mindmapState.nodes);
+  let engine!: CanvasEngine;
+
+  onMount(() => {
+    engine = new CanvasEngine(canvas, props.ws);
+    engine.setCanvasTheme(normalizeThemeName(uiStore.theme));
+    engine.setNodePlaybackControls(props.enableNodePlayback ?? false);
+    engine.setAskOnSelectControls(props.onAskAboutSelection !== undefined);
+    engine.setRecallButtonControls(props.onRecall !== undefined);
+    engine.start();
+    props.onEngineReady?.(engine, container);
+
+    const interaction = new CanvasInteraction(canvas, engine, props);
+    const observer = new ResizeObserver(() => engine.resize());
+    observer.observe(container);
+    onCleanup(() => {
+      observer.disconnect();
+      interaction.cleanup();
+      engine.stop();
+    });
+  });
+
+  const whenChanged = (read: () => unknown, act: () => void) => createEffect(on(read, act, { defer: true }));
+  whenChanged(
+    () => [
+      mindmapState.nodes,
+      mindmapState.edges,
+      canvasState.selectedNodeIds,
+      canvasState.highlightedNodeIds,
+      canvasState.recallHidden,
+      canvasState.recallLit,
+    ],
+    () => engine.markDirty(),
+  );
+  // The one place that follows the selection, whoever has changed it.
+  whenChanged(
+    () => canvasState.selectedNodeIds,
+    () => engine.followSelection(),
+  );
+  whenChanged(
+    () => canvasState.autoCollapseMode,
+    () => engine.followAutoCollapseMode(),
+  );
+  whenChanged(
+    () => uiStore.theme,
+    () => engine.setCanvasTheme(normalizeThemeName(uiStore.theme)),
+  );
+
+  return (
+    <div ref={container} class="canvas-container">
+      <canvas ref={canvas} />
+      <Show when={searching()}>
+        <SearchBar
+          search={search}
+          onFound={(id) => mindmapState.nodes.has(id) && engine.focusNode(id, 'center-in-viewport')}
+          onClose={() => setSearching(false)}
+        />
+      </Show>
+      <Show when={!playback?.active() && canvasState.recallNodeId === null}>
+        <QuickActions
+          autoCollapse={canvasState.autoCollapseMode}
+          recapBusy={props.recapBusy ?? false}
+          onFoldAll={() => engine.foldAll(1)}
+          onUnfoldAll={() => engine.foldAll(0)}
+          onToggleAutoCollapse={() => cv.setAutoCollapseMode(!canvasState.autoCollapseMode)}
+          onToggleSearch={() => setSearching(!searching())}
+          onLocateRoot={() => engine.locateRoot()}
+          onRecap={props.onRecap}
+        />
+      </Show>
+    </div>
+  );
+}

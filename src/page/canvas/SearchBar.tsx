@@ -1,0 +1,91 @@
+import ChevronLeft from 'lucide-solid/icons/chevron-left';
+import ChevronRight from 'lucide-solid/icons/chevron-right';
+import X from 'lucide-solid/icons/x';
+import { createMemo, createSignal, onMount, untrack } from 'solid-js';
+import type { NodeMap } from '../../shared/tree.ts';
+import { createNodeSearch } from './search.ts';
+
+/** What was searched for last; it is there again when the bar opens anew. */
+export function createSearch(nodes: () => NodeMap) {
+  const findNodes = createNodeSearch();
+  const [text, setText] = createSignal('');
+  const [index, setIndex] = createSignal(0);
+  const matches = createMemo(() => {
+    const query = text();
+    return untrack(() => findNodes(nodes(), query));
+  });
+  return {
+    text,
+    index,
+    matches,
+    type(next: string): void {
+      setText(next);
+      setIndex(0);
+    },
+    /** Moves on by one match, round at both ends; gives the match, or nothing when there is none. */
+    step(by: 1 | -1): string | undefined {
+      const count = matches().length;
+      if (count === 0) return undefined;
+      setIndex((index() + by + count) % count);
+      return matches()[index()];
+    },
+  };
+}
+
+interface SearchBarProps {
+  search: ReturnType<typeof createSearch>;
+  onFound: (nodeId: string) => void;
+  onClose: () => void;
+}
+
+export function SearchBar(props: SearchBarProps) {
+  let input!: HTMLInputElement;
+  onMount(() => input.focus());
+
+  const step = (by: 1 | -1) => {
+    const found = props.search.step(by);
+    if (found !== undefined) props.onFound(found);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.isComposing) return;
+    if (event.key === 'Enter') step(1);
+    if (event.key === 'Escape') props.onClose();
+  };
+  const count = () => props.search.matches().length;
+
+  return (
+    <search class="search-bar">
+      <input
+        ref={input}
+        class="search-input"
+        placeholder="搜索节点..."
+        aria-label="搜索节点"
+        value={props.search.text()}
+        onInput={(event) => props.search.type(event.currentTarget.value)}
+        onKeyDown={onKeyDown}
+      />
+      <span class="search-count">{count() > 0 ? `${props.search.index() + 1} / ${count()}` : '0 / 0'}</span>
+      <button
+        type="button"
+        class="search-nav-btn"
+        title="上一个"
+        disabled={count() === 0}
+        onClick={() => step(-1)}
+      >
+        <ChevronLeft size={16} />
+      </button>
+      <button
+        type="button"
+        class="search-nav-btn"
+        title="下一个"
+        disabled={count() === 0}
+        onClick={() => step(1)}
+      >
+        <ChevronRight size={16} />
+      </button>
+      <button type="button" class="search-close-btn" title="关闭" onClick={() => props.onClose()}>
+        <X size={16} />
+      </button>
+    </search>
+  );
+}

@@ -1,0 +1,172 @@
+/** The small things around a card: where each lies, for painting and for the pointer, and how it looks. */
+import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { Rect } from '../engine/geometry.ts';
+import type { TextSelection } from '../markdown/model.ts';
+import { roundRectPath } from '../markdown/roundRectPath.ts';
+import { normalizeSelection, selectionBounds } from '../markdown/selection.ts';
+import { measureTextWidth } from '../text/width.ts';
+import { activeCanvasTheme } from '../theme.ts';
+import { cardTextRegions } from './areas.ts';
+import { actionButtonWidth } from './buttons.ts';
+import { drawLabelButton, strokeWith } from './controls.ts';
+import { BADGE_FONT, BUTTON_FONT } from './metrics.ts';
+import type { CardMeasure } from './model.ts';
+
+type Context = CanvasRenderingContext2D;
+
+export type MasteryState = 'strong' | 'growing' | 'weak' | 'unpracticed' | 'uncarded' | 'muted';
+
+export const MASTERY_TEXTS: Record<MasteryState, string> = {
+  uncarded: '还没有卡',
+  muted: '都标了不重要',
+  strong: '都还记得',
+  growing: '记得七成上下',
+  weak: '忘得比较多',
+  unpracticed: '卡还没练过',
+};
+
+const MASTERY_COLORS: Partial<Record<MasteryState, string>> = {
+  strong: '#10B981',
+  growing: '#F59E0B',
+  weak: '#EF4444',
+  unpracticed: '#60A5FA',
+};
+const MASTERY_DOT_RADIUS = 5;
+
+const GOOD_SCORE = 6;
+const GOOD_SCORE_COLOR = '#10B981';
+const LOW_SCORE_COLOR = '#F59E0B';
+
+const COLLAPSE_RADIUS = 7;
+const SOURCE_RADIUS = 8;
+const PILL_PAD_X = 8;
+const PILL_HEIGHT = 18;
+const PILL_RIGHT = 10;
+const ASK_LABEL = '追问';
+const ASK_HEIGHT = 22;
+const ASK_GAP = 4;
+
+export function recallScoreText(score: number | null): string {
+  return score === null ? '' : `${score} 分`;
+}
+
+export function recallScoreColor(score: number): string {
+  return score >= GOOD_SCORE ? GOOD_SCORE_COLOR : LOW_SCORE_COLOR;
+}
+
+export function masteryDotCircle(node: MindmapNode): { x: number; y: number; radius: number } {
+  return { x: node.pos_x, y: node.pos_y, radius: MASTERY_DOT_RADIUS };
+}
+
+export function drawMasteryDot(context: Context, node: MindmapNode, state: MasteryState): void {
+  const color = MASTERY_COLORS[state];
+  if (!color) return;
+  const { x, y, radius } = masteryDotCircle(node);
+  context.beginPath();
+  context.arc(x, y, radius, 0, 2 * Math.PI);
+  context.fillStyle = color;
+  context.fill();
+  strokeWith(context, activeCanvasTheme().badgeRing, 1.4);
+}
+
+/** On the right edge, where the lines to the children start. */
+export function drawCollapseButton(context: Context, node: MindmapNode, measure: CardMeasure): void {
+  const theme = activeCanvasTheme();
+  const x = node.pos_x + measure.width;
+  const y = node.pos_y + measure.height / 2;
+  drawDisc(context, x, y, COLLAPSE_RADIUS, theme.collapseBtnBg);
+  context.beginPath();
+  context.moveTo(x - 3, y);
+  context.lineTo(x + 3, y);
+  if (node.collapsed) {
+    context.moveTo(x, y - 3);
+    context.lineTo(x, y + 3);
+  }
+  strokeWith(context, theme.collapseBtnInk, 1.5);
+}
+
+function drawDisc(context: Context, x: number, y: number, radius: number, fill: string): void {
+  context.beginPath();
+  context.arc(x, y, radius, 0, 2 * Math.PI);
+  context.fillStyle = fill;
+  context.fill();
+  strokeWith(context, activeCanvasTheme().cardBorder, 1);
+}
+
+export function sourceIconRect(node: MindmapNode, measure: CardMeasure): Rect | null {
+  if (!node.source_doc) return null;
+  return {
+    x: node.pos_x + measure.width - 2 - SOURCE_RADIUS,
+    y: node.pos_y + measure.height + 10 - SOURCE_RADIUS,
+    w: 2 * SOURCE_RADIUS,
+    h: 2 * SOURCE_RADIUS,
+  };
+}
+
+/** A link of a chain: two bows that face each other. */
+export function drawSourceIcon(context: Context, rect: Rect): void {
+  const x = rect.x + SOURCE_RADIUS;
+  const y = rect.y + SOURCE_RADIUS;
+  drawDisc(context, x, y, SOURCE_RADIUS, activeCanvasTheme().sourceIconBg);
+  context.beginPath();
+  for (const side of [-1, 1]) {
+    context.moveTo(x + 1.5 * side, y - 3.5);
+    context.bezierCurveTo(x + 5.5 * side, y - 3.5, x + 5.5 * side, y + 3.5, x + 1.5 * side, y + 3.5);
+  }
+  context.lineCap = 'round';
+  strokeWith(context, activeCanvasTheme().mdMuted, 1.6);
+}
+
+export function flashcardPillText(count: number): string {
+  return `闪卡 ${count > 99 ? '99+' : count}`;
+}
+
+/** Astride the top edge of the card. */
+export function flashcardPillRect(node: MindmapNode, measure: CardMeasure, count: number): Rect | null {
+  if (count <= 0) return null;
+  const w = measureTextWidth(flashcardPillText(count), BADGE_FONT) + 2 * PILL_PAD_X;
+  return {
+    x: node.pos_x + measure.width - PILL_RIGHT - w,
+    y: node.pos_y - PILL_HEIGHT / 2,
+    w,
+    h: PILL_HEIGHT,
+  };
+}
+
+export function drawFlashcardPill(context: Context, rect: Rect, text: string, selected: boolean): void {
+  const theme = activeCanvasTheme();
+  const fill = selected ? theme.flashcard : theme.pillBg;
+  const ink = selected ? theme.flashcardInk : theme.flashcard;
+  drawLabelButton(context, rect, text, fill, ink, BADGE_FONT, null, rect.h / 2);
+  roundRectPath(context, rect.x, rect.y, rect.w, rect.h, rect.h / 2);
+  strokeWith(context, theme.flashcard, 1.2);
+}
+
+/** Below the end of the selected text, or above its last lines when the card ends there. */
+export function askBubbleRect(
+  node: MindmapNode,
+  measure: CardMeasure,
+  selection: TextSelection,
+): Rect | null {
+  const region = cardTextRegions(node, measure, selection.pageIndex).find(
+    (each) => each.region === selection.region,
+  );
+  if (!region) return null;
+  const range = normalizeSelection(region.layout, selection.anchor, selection.focus);
+  const selected = selectionBounds(region.layout, range);
+  if (!selected) return null;
+
+  const w = actionButtonWidth(ASK_LABEL);
+  const cardRight = node.pos_x + measure.width;
+  const cardBottom = node.pos_y + measure.height;
+  const x = Math.min(region.x + selected.x + selected.w, cardRight - w);
+  const below = region.y + selected.y + selected.h + ASK_GAP;
+  const above = region.y + selected.y - ASK_HEIGHT - ASK_GAP;
+  const y = below + ASK_HEIGHT > cardBottom ? above : below;
+  return { x, y, w, h: ASK_HEIGHT };
+}
+
+export function drawAskBubble(context: Context, rect: Rect): void {
+  const theme = activeCanvasTheme();
+  drawLabelButton(context, rect, ASK_LABEL, theme.askBg, theme.askInk, BUTTON_FONT, null, rect.h / 2);
+}

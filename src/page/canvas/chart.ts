@@ -1,0 +1,269 @@
+/** Draws the charts of slides, label by label while the slide is narrated. */
+import type { SlideChart } from '../../shared/deckChart.ts';
+import { drawPie } from './chartPie.ts';
+import { CHART_FONT_FAMILY, chartFont, fitTextWithEllipsis, formatChartNumber } from './chartText.ts';
+import type { Rect } from './engine/geometry.ts';
+import { fontSizeOf } from './text/baseline.ts';
+import { measureTextWidth } from './text/width.ts';
+import { activeCanvasTheme } from './theme.ts';
+
+type Context = CanvasRenderingContext2D;
+
+const CHART_FONT_SIZE = 12;
+const CHART_MIN_FONT_SIZE = 9;
+const MIN_LABEL_FONT_SIZE = 7;
+const CHART_PAD_X = 8;
+const CHART_PAD_Y = 6;
+export const CHART_BAND_HEIGHT = 210;
+/** Around what the narration talks about right now. */
+export const CHART_FOCUS_RING = 'rgba(255, 152, 0, 0.9)';
+export const SERIES_COLORS = ['#1976d2', '#388e3c', '#f57c00', '#7b1fa2'];
+const GRID_STEPS = 4;
+/** The share of a label's slot that its bars fill. */
+const BAR_GROUP_SHARE = 0.72;
+
+export interface BandLayout {
+  chart: SlideChart;
+  /** Wider than the slide's text by the padding on both sides. */
+  bandWidth: number;
+  bandHeight: number;
+  font: string;
+}
+
+/** How many labels are shown, and which of them the narration has just reached, −1 for none. */
+interface Progress {
+  count: number;
+  latest: number;
+}
+
+export function chartBandLayout(chart: SlideChart | null, width: number): BandLayout | null {
+  if (!chart || width <= 0) return null;
+  const room = width / Math.max(1, chart.labels.length);
+  const size =
+    room < 3 * CHART_FONT_SIZE ? Math.max(CHART_MIN_FONT_SIZE, Math.floor(room / 3)) : CHART_FONT_SIZE;
+  return {
+    chart,
+    bandWidth: width + 2 * CHART_PAD_X,
+    bandHeight: CHART_BAND_HEIGHT,
+    font: chartFont(size),
+  };
+}
+
+export function revealedLabelCount(revealed: number, labelCount: number): number {
+  return revealed < 0 ? labelCount : Math.min(revealed, labelCount);
+}
+
+/** The first of 1, 2, 5 and 10 times a power of ten that holds the value. */
+export function niceAxisMax(value: number): number {
+  if (value <= 0) return 1;
+  const exponent = Math.floor(Math.log10(value));
+  // Parsed from text, since 5 × 10⁻² is not 0.05 in floating-point numbers.
+  const steps = [1, 2, 5, 10].map((step) => Number(`${step}e${exponent}`));
+  return steps.find((step) => step >= value) ?? steps.at(-1)!;
+}
+
+/** `revealed` is the number of labels that the narration has reached, −1 to show the whole chart. */
+export function drawChart(context: Context, band: BandLayout, revealed: number, x: number, y: number): void {
+  const { chart, bandWidth } = band;
+  const theme = activeCanvasTheme();
+  const count = revealedLabelCount(revealed, chart.labels.length);
+  const progress = { count, latest: revealed < 0 ? -1 : count - 1 };
+  context.fillStyle = theme.chartBg;
+  context.fillRect(x, y, bandWidth, CHART_BAND_HEIGHT);
+  context.strokeStyle = theme.chartBorder;
+  context.lineWidth = 1;
+  context.strokeRect(x + 0.5, y + 0.5, bandWidth - 1, CHART_BAND_HEIGHT - 1);
+  drawChartHeader(context, band, x, y);
+
+  if (chart.type === 'pie') {
+    const top = y + titleBottom(band);
+    const height = Math.max(10, y + CHART_BAND_HEIGHT - CHART_PAD_Y - top);
+    const plot = { x: x + CHART_PAD_X, y: top, w: bandWidth - 2 * CHART_PAD_X, h: height };
+    if (count > 0) drawPie(context, chart, plot, fontSizeOf(band.font), progress, CHART_FOCUS_RING);
+    return;
+  }
+
+  // Taken over all values, so that nothing jumps while the chart grows.
+  const max = niceAxisMax(Math.max(0, ...chart.series.flatMap((series) => series.values)));
+  const plot = chartPlotArea(band, x, y);
+  drawChartAxes(context, band, plot, max, x, y);
+  if (chart.type === 'bar') drawBarSeries(context, chart, plot, max, progress);
+  else drawPointSeries(context, chart, plot, max, progress, chart.type === 'line');
+}
+
+function titleBottom(band: BandLayout): number {
+  return CHART_PAD_Y + (band.chart.title ? fontSizeOf(band.font) + 6 : 2);
+}
+
+function drawChartHeader(context: Context, band: BandLayout, x: number, y: number): void {
+  const { chart, bandWidth } = band;
+  const size = fontSizeOf(band.font);
+  const ink = activeCanvasTheme().chartText;
+  context.textBaseline = 'top';
+  if (chart.title) {
+    context.font = `600 ${size}px ${CHART_FONT_FAMILY}`;
+    context.fillStyle = ink;
+    context.textAlign = 'center';
+    const title = fitTextWithEllipsis(context, chart.title, bandWidth - 2 * CHART_PAD_X);
+    context.fillText(title, x + bandWidth / 2, y + CHART_PAD_Y);
+  }
+  if (chart.series.length < 2) return;
+
+  const top = y + CHART_PAD_Y + (chart.title ? size + 6 : 0);
+  let left = x + 10;
+  context.font = chartFont(size - 2);
+  context.textAlign = 'left';
+  for (const [index, series] of chart.series.entries()) {
+    context.fillStyle = seriesColor(index);
+    context.fillRect(left, top + 2, size - 2, size - 4);
+    const name = fitTextWithEllipsis(context, series.name || `系列${index + 1}`, 6 * size);
+    context.fillStyle = ink;
+    context.fillText(name, left + size, top);
+    left += size + context.measureText(name).width + 10;
+  }
+}
+
+function seriesColor(index: number): string {
+  return SERIES_COLORS[index % SERIES_COLORS.length]!;
+}
+
+function chartPlotArea(band: BandLayout, x: number, y: number): Rect {
+  const { chart, bandWidth } = band;
+  const size = fontSizeOf(band.font);
+  const widestValue = Math.max(
+    ...chart.series.flatMap((series) =>
+      series.values.map((value) => measureTextWidth(formatChartNumber(value), chartFont(size - 2))),
+    ),
+  );
+  const top = y + titleBottom(band) + (chart.series.length > 1 ? size + 4 : 0);
+  const left = x + CHART_PAD_X + (chart.yTitle ? 4 : 0) + Math.max(3 * size, widestValue + 6);
+  const bottom = y + CHART_BAND_HEIGHT - CHART_PAD_Y - size - (chart.xTitle ? size + 2 : 0) - 4;
+  const right = x + bandWidth - CHART_PAD_X - 4;
+  return { x: left, y: top, w: Math.max(10, right - left), h: Math.max(10, bottom - top) };
+}
+
+function drawChartAxes(
+  context: Context,
+  band: BandLayout,
+  plot: Rect,
+  max: number,
+  x: number,
+  y: number,
+): void {
+  const { chart } = band;
+  const theme = activeCanvasTheme();
+  const size = fontSizeOf(band.font);
+  const bottom = plot.y + plot.h;
+  const middle = plot.x + plot.w / 2;
+  context.font = chartFont(size - 2);
+  context.textAlign = 'right';
+  context.textBaseline = 'middle';
+  for (let step = 0; step <= GRID_STEPS; step++) {
+    const lineY = Math.round(bottom - (plot.h * step) / GRID_STEPS);
+    context.fillStyle = step === 0 ? theme.chartAxis : theme.chartGrid;
+    context.fillRect(plot.x, lineY, plot.w, 1);
+    context.fillStyle = theme.chartText;
+    context.fillText(formatChartNumber((max * step) / GRID_STEPS), plot.x - 5, lineY + 0.5);
+  }
+  context.fillStyle = theme.chartAxis;
+  context.fillRect(plot.x, plot.y, 1, plot.h);
+
+  drawCategoryLabels(context, chart, plot, size - 2);
+
+  context.font = chartFont(size - 2);
+  if (chart.xTitle) {
+    const title = fitTextWithEllipsis(context, chart.xTitle, plot.w);
+    context.fillText(title, middle, y + CHART_BAND_HEIGHT - CHART_PAD_Y - size + 2);
+  }
+  if (chart.yTitle) {
+    const title = fitTextWithEllipsis(context, chart.yTitle, plot.h);
+    context.save();
+    context.translate(x + 13, plot.y + plot.h / 2);
+    context.rotate(-Math.PI / 2);
+    context.fillText(title, 0, 2 - size);
+    context.restore();
+  }
+}
+
+function drawCategoryLabels(context: Context, chart: SlideChart, plot: Rect, startSize: number): void {
+  const slot = plot.w / chart.labels.length;
+  let size = startSize;
+  const someIsTooWide = () =>
+    chart.labels.some((label) => measureTextWidth(label, chartFont(size)) > slot - 4);
+  while (size > MIN_LABEL_FONT_SIZE && someIsTooWide()) size--;
+  context.font = chartFont(size);
+  context.fillStyle = activeCanvasTheme().chartText;
+  context.textAlign = 'center';
+  context.textBaseline = 'top';
+  for (const [index, label] of chart.labels.entries()) {
+    const center = plot.x + slot * (index + 0.5);
+    context.fillText(fitTextWithEllipsis(context, label, slot - 2), center, plot.y + plot.h + 4);
+  }
+}
+
+function drawBarSeries(
+  context: Context,
+  chart: SlideChart,
+  plot: Rect,
+  max: number,
+  { count, latest }: Progress,
+): void {
+  const slot = plot.w / chart.labels.length;
+  const groupWidth = slot * BAR_GROUP_SHARE;
+  const barWidth = groupWidth / chart.series.length;
+  const width = Math.max(1, barWidth - 2);
+  context.strokeStyle = CHART_FOCUS_RING;
+  context.lineWidth = 1.5;
+  for (const [index, series] of chart.series.entries()) {
+    context.fillStyle = seriesColor(index);
+    for (const [label, value] of series.values.slice(0, count).entries()) {
+      const height = (Math.max(0, value) / max) * plot.h;
+      const left = plot.x + slot * label + (slot - groupWidth) / 2 + barWidth * index;
+      const top = plot.y + plot.h - height;
+      context.fillRect(left, top, width, height);
+      if (label === latest) context.strokeRect(left - 0.75, top - 0.75, width + 1.5, height + 1.5);
+    }
+  }
+}
+
+function drawPointSeries(
+  context: Context,
+  chart: SlideChart,
+  plot: Rect,
+  max: number,
+  { count, latest }: Progress,
+  asLine: boolean,
+): void {
+  const slot = plot.w / chart.labels.length;
+  const radius = asLine ? 3 : 4;
+  for (const [index, series] of chart.series.entries()) {
+    const points = series.values.slice(0, count).map((value, label) => ({
+      x: plot.x + slot * (label + 0.5),
+      y: plot.y + plot.h - (value / max) * plot.h,
+    }));
+    context.strokeStyle = seriesColor(index);
+    context.fillStyle = seriesColor(index);
+    if (asLine && points.length > 1) {
+      context.lineWidth = 2;
+      context.lineJoin = 'round';
+      context.beginPath();
+      for (const point of points) context.lineTo(point.x, point.y);
+      context.stroke();
+    }
+    for (const point of points) {
+      circle(context, point.x, point.y, radius);
+      context.fill();
+    }
+    const focus = points[latest];
+    if (!focus) continue;
+    context.strokeStyle = CHART_FOCUS_RING;
+    context.lineWidth = 1.5;
+    circle(context, focus.x, focus.y, radius + 2);
+    context.stroke();
+  }
+}
+
+function circle(context: Context, x: number, y: number, radius: number): void {
+  context.beginPath();
+  context.arc(x, y, radius, 0, 2 * Math.PI);
+}

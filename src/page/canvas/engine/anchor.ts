@@ -1,0 +1,75 @@
+/** How a new layout is set down so that the user keeps sight of one card: the nodes move, never the camera. */
+import { callSiteTrace } from '../callSiteTrace.ts';
+import type { TreeLayout } from '../layout.ts';
+import { type Point, type Size, toWorldPoint, type View } from './geometry.ts';
+import type { Scene, SceneCard } from './scene.ts';
+
+/** The anchor stays where it is on screen, or its card comes to the middle of the view. */
+export type AnchorMode = 'keep-position' | 'center-in-viewport';
+
+interface Anchoring {
+  layout: TreeLayout;
+  scene: Scene;
+  /** Cards that are not drawn yet. */
+  entered: ReadonlyMap<string, SceneCard>;
+  view: View;
+  size: Size;
+}
+
+/**
+ * How far the whole layout moves for its anchor. An anchor without a place, or one that was not drawn and so has nothing
+ * to keep, gives way to the card nearest to the middle of the view, which then stays where it is.
+ */
+export function anchorShift(on: Anchoring, anchorId: string | null, mode: AnchorMode): Point {
+  const { layout, scene, entered, view, size } = on;
+  const anchor = layout.nodes.findIndex((node) => String(node.id) === anchorId);
+  if (anchor >= 0 && mode === 'center-in-viewport') {
+    const centre = toWorldPoint(size.w / 2, size.h / 2, view);
+    const { width, height } = scene.cards.get(anchorId!)!.measure;
+    return { x: centre.x - width / 2 - layout.xs[anchor]!, y: centre.y - height / 2 - layout.ys[anchor]! };
+  }
+  const kept = anchor >= 0 && !entered.has(anchorId!) ? anchor : nearestLaidOutNode(on);
+  if (kept < 0) return { x: 0, y: 0 };
+  const card = scene.cards.get(String(layout.nodes[kept]!.id))!;
+  const shift = { x: card.box.x - layout.xs[kept]!, y: card.box.y - layout.ys[kept]! };
+  if (anchor < 0) logAnchorRescue(on, anchorId, card.id, shift);
+  return shift;
+}
+
+/** The drawn card whose corner is closest to the middle of the view, by its place in the layout; −1 without one. */
+function nearestLaidOutNode({ layout, scene, entered, view, size }: Anchoring): number {
+  const centre = toWorldPoint(size.w / 2, size.h / 2, view);
+  let nearest = -1;
+  let shortest = Number.POSITIVE_INFINITY;
+  for (const [index, node] of layout.nodes.entries()) {
+    const id = String(node.id);
+    if (entered.has(id)) continue;
+    const { x, y } = scene.cards.get(id)!.box;
+    const distance = (x - centre.x) ** 2 + (y - centre.y) ** 2;
+    if (distance >= shortest) continue;
+    shortest = distance;
+    nearest = index;
+  }
+  return nearest;
+}
+
+function logAnchorRescue(
+  { layout, view }: Anchoring,
+  given: string | null,
+  chosen: string,
+  shift: Point,
+): void {
+  console.info('[导图消失问题调试] 锚点用不上，换成离镜头中心最近的已排布节点', {
+    原锚点: given,
+    原因: given === null ? '调用方没给锚点' : '这个节点这一趟没排出坐标（被折叠或回想藏住了）',
+    换成: chosen,
+    不换成就会跳: { x: Math.round(shift.x), y: Math.round(shift.y) },
+    镜头: roundedView(view),
+    节点数: layout.nodes.length,
+    调用处: callSiteTrace(),
+  });
+}
+
+export function roundedView({ zoom, panX, panY }: View) {
+  return { zoom: Number(zoom.toFixed(3)), panX: Math.round(panX), panY: Math.round(panY) };
+}

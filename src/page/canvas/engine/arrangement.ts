@@ -1,0 +1,198 @@
+/**
+ * Which cards are open and where they lie. Whatever changes the tree or the size of a card ends in one `relayout`, which
+ * writes the new places to the store and lets the cards glide there.
+ */
+import { batch } from 'solid-js';
+import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import { isNodeVisible, type NodeMap } from '../../../shared/tree.ts';
+import type { EdgeMap } from '../../workspace/stores.ts';
+import { layoutMindmapTree, type TreeLayout } from '../layout.ts';
+import type { CanvasScope } from '../scope.ts';
+import { type AnchorMode, anchorShift } from './anchor.ts';
+import { createAutoCollapse, keepFolding } from './autoCollapse.ts';
+import { type Point, type Size, type View, worldInView } from './geometry.ts';
+import { createGlide } from './glide.ts';
+import { createOpenCard } from './openCard.ts';
+import { createScene, type SceneChange } from './scene.ts';
+
+/** Sums in another order leave a difference that is no move. */
+const ROUNDING = 0.001;
+
+interface Screen {
+  view(): View;
+  size(): Size;
+  hidden(): boolean;
+  requestFrame(): void;
+  /** Another card is open, so that text selected on the old one is gone. */
+  cardChanged(): void;
+}
+
+export function createArrangement(scope: CanvasScope, screen: Screen) {
+  const { mm, cv } = scope;
+  const openCard = createOpenCard(scope);
+  const scene = createScene(openCard);
+  const glide = createGlide(scene);
+  const autoCollapse = createAutoCollapse(scope);
+  /** What the scene shows now. */
+  let sources: unknown[] = [];
+  let sizesVersion = 0;
+
+  function currentSources(): unknown[] {
+    const { nodes, edges } = mm.mindmapState;
+    const { recallHidden, recallNodeId, recallLit } = cv.canvasState;
+    return [nodes, edges, recallHidden, recallNodeId, recallLit, sizesVersion];
+  }
+
+  function updateScene(): SceneChange {
+    const { nodes, edges } = mm.mindmapState;
+    return scene.update(nodes, edges, cv.canvasState.recallHidden);
+  }
+
+  function relayout(anchor: string | null = null, mode: AnchorMode = 'keep-position'): void {
+    arrange(updateScene(), anchor, mode);
+  }
+
+  function arrange(change: SceneChange, anchor: string | null, mode: AnchorMode): void {
+    const { nodes } = mm.mindmapState;
+    const sizeOf = ({ id }: MindmapNode) => scene.cards.get(String(id))!.measure;
+    const layout = layoutMindmapTree(nodes, sizeOf, cv.canvasState.recallHidden);
+    const view = screen.view();
+    const size = screen.size();
+    const shift = anchorShift({ layout, scene, entered: change.entered, view, size }, anchor, mode);
+    const moved = movedNodes(layout, shift);
+    if (moved.length > 0) {
+      const next = new Map(nodes);
+      for (const node of moved) next.set(String(node.id), node);
+      scene.move(next, moved);
+      mm.setNodes(next);
+    }
+    glide.start(change, worldInView(view, size));
+    if (screen.hidden()) glide.finish();
+    sources = currentSources();
+    screen.requestFrame();
+  }
+
+  function firstSelected(): string | null {
+    const [first] = cv.canvasState.selectedNodeIds;
+    return first ?? null;
+  }
+
+  function open(id: string | null): void {
+    if (openCard.open(id)) screen.cardChanged();
+  }
+
+  function startLayoutAnimation(
+    id: string | null,
+    mode: AnchorMode = 'keep-position',
+    anchor: string | null = id,
+  ): void {
+    // A recall must not show its answer.
+    const next = cv.canvasState.recallNodeId === null ? id : null;
+    if (isRedundantLayoutCall(next)) return;
+    open(next);
+    relayout(anchor, mode);
+  }
+
+  function isRedundantLayoutCall(id: string | null): boolean {
+    return id === openCard.id && !glide.running && (id === null || !cv.canvasState.autoCollapseMode);
+  }
+
+  return {
+    scene,
+    glide,
+    openCard,
+    relayout,
+    startLayoutAnimation,
+
+    /**
+     * Brings the scene up to date with the stores. Cards that have come, gone or grown get a new layout, if whoever
+     * changed them has not asked for one.
+     */
+    sync(): void {
+      if (currentSources().every((source, i) => source === sources[i])) return;
+      sources = currentSources();
+      const change = updateScene();
+      const { entered, left, resized } = change;
+      if (resized || entered.size > 0 || left.size > 0) {
+        arrange(change, openCard.id ?? resized?.id ?? firstSelected(), 'keep-position');
+      } else {
+        glide.settle();
+      }
+    },
+
+    remeasure(): void {
+      openCard.remeasure();
+      sizesVersion++;
+      screen.requestFrame();
+    },
+
+    /** Puts what the database holds in place of what is shown: anew from the root, or where the user is. */
+    showMap(nodes: NodeMap, edges: EdgeMap, keepViewport: boolean): void {
+      batch(() => {
+        mm.setEdges(edges);
+        if (keepViewport) {
+          mm.setNodes(keepFolding(nodes, mm.mindmapState.nodes));
+        } else {
+          mm.setNodes(nodes);
+          autoCollapse.forget();
+          glide.finish();
+          scene.clear();
+        }
+        relayout(keepViewport ? firstSelected() : null);
+      });
+    },
+
+    /** Selects a node alone, opens its card and what leads to it: all in one layout. */
+    focusNode(id: string, mode: AnchorMode): void {
+      batch(() => {
+        const { selectedNodeIds } = cv.canvasState;
+        if (selectedNodeIds.size !== 1 || !selectedNodeIds.has(id)) {
+          cv.clearSelection();
+          cv.selectNode(id);
+          autoCollapse.apply();
+        }
+        if (!isNodeVisible(mm.mindmapState.nodes, id)) autoCollapse.reveal(id);
+        startLayoutAnimation(id, mode);
+      });
+    },
+
+    /** The selection has changed: with auto-collapse on, only its path stays open. */
+    followSelection(): void {
+      if (autoCollapse.apply()) relayout(firstSelected());
+    },
+
+    followAutoCollapseMode(): void {
+      const changed = cv.canvasState.autoCollapseMode ? autoCollapse.apply() : autoCollapse.restore();
+      if (changed) relayout(firstSelected());
+    },
+
+    foldAll(collapsed: 0 | 1, root: string | null): void {
+      batch(() => {
+        autoCollapse.forget();
+        cv.setAutoCollapseMode(false);
+        autoCollapse.foldAll(collapsed);
+        relayout(root);
+      });
+    },
+
+    revealAndCenter(id: string): void {
+      batch(() => {
+        const revealed = autoCollapse.reveal(id);
+        if (revealed && isRedundantLayoutCall(id)) relayout(id, 'center-in-viewport');
+        else startLayoutAnimation(id, 'center-in-viewport');
+      });
+    },
+  };
+}
+
+/** The records of the nodes that a layout moves; those that stay where they are keep theirs. */
+function movedNodes({ nodes, xs, ys }: TreeLayout, shift: Point): MindmapNode[] {
+  const moved: MindmapNode[] = [];
+  for (const [index, node] of nodes.entries()) {
+    const pos_x = xs[index]! + shift.x;
+    const pos_y = ys[index]! + shift.y;
+    const stays = Math.abs(pos_x - node.pos_x) < ROUNDING && Math.abs(pos_y - node.pos_y) < ROUNDING;
+    if (!stays) moved.push({ ...node, pos_x, pos_y });
+  }
+  return moved;
+}

@@ -1,0 +1,164 @@
+/**
+ * The way from one layout to the next. The store holds where cards belong; here they travel there. Places and sizes keep
+ * one pace, so cards that are apart before and after stay apart on the way: a card that opens pushes its neighbours
+ * aside. Cards that appear grow out of their parent, and cards that go shrink back into it.
+ */
+import { lerpRect, type Rect, rectsMeet } from './geometry.ts';
+import { restingBox, type Scene, type SceneCard, type SceneChange, type SceneEdge } from './scene.ts';
+
+const GLIDE_MS = 350;
+/** A layout that moves no card further than this stands still. */
+const STILL = 0.5;
+/** With more cards than this, those that start and end out of sight take their place at once. */
+const MANY_CARDS = 5_000;
+
+interface Flight {
+  from: Rect;
+  /** Into which point a card that is no longer shown vanishes. */
+  exit?: Rect;
+  /** Null until the first step, so that a long layout doesn't eat the beginning of the glide. */
+  start: number | null;
+}
+
+function easeOutCubic(t: number): number {
+  return 1 - (1 - t) ** 3;
+}
+
+export function createGlide(scene: Scene) {
+  const flights = new Map<SceneCard, Flight>();
+  /** Cards that are no longer part of the map, on their way into their parent. */
+  let leaving: readonly SceneCard[] = [];
+  let leavingEdges: readonly SceneEdge[] = [];
+  /** The card under the user's finger, which no layout takes away. */
+  let held: SceneCard | null = null;
+
+  function isSeen(from: Rect, card: SceneCard, inView: Rect): boolean {
+    return scene.cards.size <= MANY_CARDS || rectsMeet(from, inView) || rectsMeet(restingBox(card), inView);
+  }
+
+  function fly(card: SceneCard, from: Rect, exit?: Rect): void {
+    card.box = { ...from };
+    flights.set(card, { from, exit, start: null });
+  }
+
+  /** The card goes back to its own place. */
+  function letGo(id: string): void {
+    if (held?.id !== id) return;
+    fly(held, held.box);
+    held = null;
+  }
+
+  return {
+    get running(): boolean {
+      return flights.size > 0;
+    },
+    get leaving(): readonly SceneCard[] {
+      return leaving;
+    },
+    get leavingEdges(): readonly SceneEdge[] {
+      return leavingEdges;
+    },
+
+    /** Sends every card from where it is drawn now to its place in the new layout. */
+    start({ entered, left, leftEdges }: SceneChange, inView: Rect): void {
+      const gone = new Map([...leaving, ...left.values()].map((card) => [card.id, card]));
+      const entrance = doorFinder(scene, entered, (card) => card.box);
+      const exit = doorFinder(scene, gone, restingBox);
+      flights.clear();
+      for (const card of scene.cards.values()) {
+        if (card === held) continue;
+        const from = entered.has(card.id) ? (gone.get(card.id)?.box ?? entrance(card)) : card.box;
+        if (from && isAway(from, card) && isSeen(from, card, inView)) fly(card, from);
+        else place(card);
+      }
+      leaving = [...gone.values()].filter((card) => {
+        const door = scene.cards.has(card.id) ? null : exit(card);
+        if (door) fly(card, card.box, door);
+        return door !== null;
+      });
+      leavingEdges = [...leavingEdges, ...leftEdges].filter(({ child }) => flights.has(child));
+    },
+
+    /** Every card is where it belongs, at once. */
+    finish(): void {
+      for (const card of flights.keys()) card.box = restingBox(card);
+      flights.clear();
+      leaving = [];
+      leavingEdges = [];
+    },
+
+    /** Takes over places that have changed without a layout. */
+    settle(): void {
+      for (const card of scene.cards.values()) if (card !== held && !flights.has(card)) place(card);
+    },
+
+    step(now: number): void {
+      for (const [card, flight] of flights) {
+        flight.start ??= now;
+        const progress = Math.min(1, (now - flight.start) / GLIDE_MS);
+        const to = flight.exit ?? restingBox(card);
+        card.box = progress < 1 ? lerpRect(flight.from, to, easeOutCubic(progress)) : to;
+        if (progress === 1) flights.delete(card);
+      }
+      if (flights.size === 0) {
+        leaving = [];
+        leavingEdges = [];
+      }
+    },
+
+    /** Keeps a card at the given place until it is let go. */
+    hold(card: SceneCard, x: number, y: number): void {
+      if (held && held !== card) letGo(held.id);
+      flights.delete(card);
+      held = card;
+      card.box = { ...restingBox(card), x, y };
+    },
+    letGo,
+  };
+}
+
+export type Glide = ReturnType<typeof createGlide>;
+
+/** Most cards of a large map are already there, and get no new box. */
+function place(card: SceneCard): void {
+  const { box, node, measure } = card;
+  const there =
+    box.x === node.pos_x && box.y === node.pos_y && box.w === measure.width && box.h === measure.height;
+  if (!there) card.box = restingBox(card);
+}
+
+function isAway({ x, y, w, h }: Rect, { node, measure }: SceneCard): boolean {
+  return (
+    Math.abs(x - node.pos_x) > STILL ||
+    Math.abs(y - node.pos_y) > STILL ||
+    Math.abs(w - measure.width) > STILL ||
+    Math.abs(h - measure.height) > STILL
+  );
+}
+
+/**
+ * Where a card comes from or goes to that is shown only before or only after: the point on the nearest card that stays at
+ * which its edges begin.
+ */
+function doorFinder(
+  scene: Scene,
+  passing: ReadonlyMap<string, SceneCard>,
+  boxOf: (card: SceneCard) => Rect,
+): (card: SceneCard) => Rect | null {
+  const doors = new Map<SceneCard, Rect | null>();
+  function doorOf(card: SceneCard): Rect | null {
+    const known = doors.get(card);
+    if (known !== undefined) return known;
+    const parentId = String(card.node.parent_id);
+    const parent = scene.cards.get(parentId);
+    const passingParent = passing.get(parentId);
+    const door = passingParent ? doorOf(passingParent) : parent ? rightMiddle(boxOf(parent)) : null;
+    doors.set(card, door);
+    return door;
+  }
+  return doorOf;
+}
+
+function rightMiddle({ x, y, w, h }: Rect): Rect {
+  return { x: x + w, y: y + h / 2, w: 0, h: 0 };
+}

@@ -1,0 +1,126 @@
+/** The grid, the edges between cards, and the line that shows where a dragged card would be put. */
+import type { ReorderPosition } from '../../workspace/stores.ts';
+import { activeCanvasTheme } from '../theme.ts';
+import { type Rect, rectsMeet, type Size, type View } from './geometry.ts';
+import type { SceneEdge } from './scene.ts';
+
+const GRID_STEP = 40;
+/** Lines that stand closer on screen fade, or they would cover the map like a veil. */
+const GRID_FADE_STEP = 24;
+const EDGE_WIDTH = 1.5;
+/** In screen pixels: a thinner line can't be seen, and a map seen from afar would fall apart. */
+const HAIRLINE = 0.75;
+
+export function drawGrid(context: CanvasRenderingContext2D, view: View, size: Size): void {
+  const step = GRID_STEP * view.zoom;
+  // A line between two pixels would be blurred over both.
+  const sharp = (at: number) => Math.round(at) + 0.5;
+  context.beginPath();
+  for (let x = view.panX % step; x < size.w; x += step) {
+    context.moveTo(sharp(x), 0);
+    context.lineTo(sharp(x), size.h);
+  }
+  for (let y = view.panY % step; y < size.h; y += step) {
+    context.moveTo(0, sharp(y));
+    context.lineTo(size.w, sharp(y));
+  }
+  context.lineWidth = 1;
+  context.strokeStyle = activeCanvasTheme().gridDot;
+  context.globalAlpha = Math.min(1, step / GRID_FADE_STEP);
+  context.stroke();
+  context.globalAlpha = 1;
+}
+
+interface EdgeStyle {
+  color?: string;
+  width?: number;
+  dash?: boolean;
+}
+
+const PLAIN_STYLE: EdgeStyle = {};
+/** Few styles serve all edges of a map, and a frame draws thousands of edges. */
+const edgeStyles = new Map<string, EdgeStyle>([
+  ['', PLAIN_STYLE],
+  ['{}', PLAIN_STYLE],
+]);
+
+function parseEdgeStyle(text: string): EdgeStyle {
+  let style = edgeStyles.get(text);
+  if (!style) {
+    style = readStyle(text);
+    edgeStyles.set(text, style);
+  }
+  return style;
+}
+
+function readStyle(text: string): EdgeStyle {
+  try {
+    return (JSON.parse(text) as EdgeStyle | null) ?? PLAIN_STYLE;
+  } catch {
+    return PLAIN_STYLE;
+  }
+}
+
+/** Leaves the parent and enters the child horizontally. */
+function traceEdge(context: CanvasRenderingContext2D, from: Rect, to: Rect): void {
+  const x1 = from.x + from.w;
+  const y1 = from.y + from.h / 2;
+  const y2 = to.y + to.h / 2;
+  const middle = (x1 + to.x) / 2;
+  context.moveTo(x1, y1);
+  context.bezierCurveTo(middle, y1, middle, y2, to.x, y2);
+}
+
+/** The box that holds an edge's curve, since its control points lie between its ends. */
+function edgeBox(from: Rect, to: Rect): Rect {
+  const x1 = from.x + from.w;
+  const y1 = from.y + from.h / 2;
+  const y2 = to.y + to.h / 2;
+  return { x: Math.min(x1, to.x), y: Math.min(y1, y2), w: Math.abs(to.x - x1), h: Math.abs(y2 - y1) };
+}
+
+/** Draws every edge whose curve can be seen. The one that leads to a dragged card is faint. */
+export function drawEdges(
+  context: CanvasRenderingContext2D,
+  edges: readonly SceneEdge[],
+  inView: Rect,
+  zoom: number,
+  draggedId: string | null,
+): void {
+  for (const { edge, parent, child } of edges) {
+    if (!rectsMeet(edgeBox(parent.box, child.box), inView)) continue;
+    const style = parseEdgeStyle(edge.style);
+    context.globalAlpha = child.id === draggedId ? 0.35 : 1;
+    context.strokeStyle = style.color ?? activeCanvasTheme().edge;
+    context.lineWidth = Math.max(style.width ?? EDGE_WIDTH, HAIRLINE / zoom);
+    context.setLineDash(style.dash ? [4, 4] : []);
+    context.beginPath();
+    traceEdge(context, parent.box, child.box);
+    context.stroke();
+  }
+  context.globalAlpha = 1;
+  context.setLineDash([]);
+}
+
+export function drawReorderIndicator(
+  context: CanvasRenderingContext2D,
+  sibling: Rect,
+  position: ReorderPosition,
+): void {
+  const y = position === 'before' ? sibling.y - 4 : sibling.y + sibling.h + 4;
+  const left = sibling.x - 8;
+  const right = sibling.x + sibling.w + 8;
+  const color = activeCanvasTheme().dropBorder;
+  context.strokeStyle = color;
+  context.lineWidth = 2.5;
+  context.beginPath();
+  context.moveTo(left, y);
+  context.lineTo(right, y);
+  context.stroke();
+  context.fillStyle = color;
+  for (const x of [left, right]) {
+    context.beginPath();
+    context.arc(x, y, 4, 0, 2 * Math.PI);
+    context.fill();
+  }
+}

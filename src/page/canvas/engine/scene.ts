@@ -1,0 +1,171 @@
+/**
+ * What is drawn: the shown cards with their boxes, and the edges between them. Panning, zooming and gliding only read it,
+ * and a card keeps its object while it is shown. The hit tests ask the scene too, so what is seen is what is hit.
+ */
+import type { MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
+import { hasChildren, type NodeMap, visibleNodes } from '../../../shared/tree.ts';
+import type { EdgeMap } from '../../workspace/stores.ts';
+import type { CardMeasure } from '../card/model.ts';
+import { type Rect, rectsMeet } from './geometry.ts';
+import type { OpenCard } from './openCard.ts';
+
+export interface SceneCard {
+  readonly id: string;
+  node: MindmapNode;
+  measure: CardMeasure;
+  hasChildren: boolean;
+  /** Where the card is drawn now; away from its own place while it moves, grows, comes or goes. */
+  box: Rect;
+  /** Measured by its texts alone, which come with the record. */
+  plain: boolean;
+  /** The update that last found the card shown. */
+  round: number;
+}
+
+export interface SceneEdge {
+  readonly edge: MindmapEdge;
+  readonly parent: SceneCard;
+  readonly child: SceneCard;
+}
+
+export interface SceneChange {
+  /** Cards that were not shown before, and those that are no longer, with the edges that led to them. */
+  entered: ReadonlyMap<string, SceneCard>;
+  left: ReadonlyMap<string, SceneCard>;
+  leftEdges: readonly SceneEdge[];
+  /** A card that has changed its size, so that the layout no longer fits it. */
+  resized: SceneCard | null;
+}
+
+const NOTHING: ReadonlyMap<string, SceneCard> = new Map();
+
+export function createScene(openCard: OpenCard) {
+  const cards = new Map<string, SceneCard>();
+  let edges: readonly SceneEdge[] = [];
+  let source: { nodes: NodeMap; edges: EdgeMap; hidden: ReadonlySet<string> | null } | null = null;
+  let round = 0;
+
+  /** Gives true when the card has another size now. */
+  function measure(card: SceneCard, node: MindmapNode): boolean {
+    const plain = !openCard.isSpecial(card.id);
+    if (plain && card.plain && card.node === node) return false;
+    const { width, height } = card.measure;
+    card.node = node;
+    card.plain = plain;
+    card.measure = openCard.measure(node);
+    return card.measure.width !== width || card.measure.height !== height;
+  }
+
+  function enter(id: string, node: MindmapNode): SceneCard {
+    const size = openCard.measure(node);
+    const plain = !openCard.isSpecial(id);
+    const box = restingBox({ node, measure: size });
+    const card = { id, node, measure: size, plain, hasChildren: false, box, round };
+    cards.set(id, card);
+    return card;
+  }
+
+  function linksBetween(edgeMap: EdgeMap): SceneEdge[] {
+    const links: SceneEdge[] = [];
+    for (const edge of edgeMap.values()) {
+      const parent = cards.get(String(edge.source_node_id));
+      const child = parent && cards.get(String(edge.target_node_id));
+      if (child) links.push({ edge, parent, child });
+    }
+    return links;
+  }
+
+  /** The same nodes as before: only a card that opens or closes can have changed. */
+  function updateSpecial(): SceneChange {
+    let resized: SceneCard | null = null;
+    for (const card of cards.values()) {
+      if ((!card.plain || openCard.isSpecial(card.id)) && measure(card, card.node)) resized ??= card;
+    }
+    return { entered: NOTHING, left: NOTHING, leftEdges: [], resized };
+  }
+
+  function updateAll(nodes: NodeMap, edgeMap: EdgeMap, hidden: ReadonlySet<string> | null): SceneChange {
+    round++;
+    const entered = new Map<string, SceneCard>();
+    let resized: SceneCard | null = null;
+    let shown = 0;
+    for (const node of visibleNodes(nodes)) {
+      const id = String(node.id);
+      if (hidden?.has(id)) continue;
+      shown++;
+      let card = cards.get(id);
+      if (!card) {
+        card = enter(id, node);
+        entered.set(id, card);
+      } else if (measure(card, node)) {
+        resized ??= card;
+      }
+      card.hasChildren = hasChildren(nodes, node.id);
+      card.round = round;
+    }
+
+    const left = new Map<string, SceneCard>();
+    if (shown < cards.size) {
+      for (const [id, card] of cards) if (card.round !== round) left.set(id, card);
+      for (const id of left.keys()) cards.delete(id);
+    }
+    const leftEdges = left.size > 0 ? edges.filter(({ child }) => child.round !== round) : [];
+    if (entered.size > 0 || left.size > 0 || edgeMap !== source?.edges) edges = linksBetween(edgeMap);
+    return { entered, left, leftEdges, resized };
+  }
+
+  return {
+    cards: cards as ReadonlyMap<string, SceneCard>,
+    get edges(): readonly SceneEdge[] {
+      return edges;
+    },
+
+    /** Takes over what the stores hold now. The boxes stay as drawn; a card that has entered is at its own place. */
+    update(nodes: NodeMap, edgeMap: EdgeMap, hidden: ReadonlySet<string> | null): SceneChange {
+      const same = source?.nodes === nodes && source.edges === edgeMap && source.hidden === hidden;
+      const change = same ? updateSpecial() : updateAll(nodes, edgeMap, hidden);
+      source = { nodes, edges: edgeMap, hidden };
+      return change;
+    },
+
+    /** The same nodes at other places; the moved records are given one by one. */
+    move(nodes: NodeMap, moved: readonly MindmapNode[]): void {
+      for (const node of moved) cards.get(String(node.id))!.node = node;
+      if (source) source.nodes = nodes;
+    },
+
+    clear(): void {
+      cards.clear();
+      edges = [];
+      source = null;
+    },
+  };
+}
+
+export type Scene = ReturnType<typeof createScene>;
+
+/** The card's own place, where it comes to rest. */
+export function restingBox({ node, measure }: Pick<SceneCard, 'node' | 'measure'>): Rect {
+  return { x: node.pos_x, y: node.pos_y, w: measure.width, h: measure.height };
+}
+
+export function nodesInViewport(cards: Iterable<SceneCard>, view: Rect): SceneCard[] {
+  const found: SceneCard[] = [];
+  for (const card of cards) if (rectsMeet(card.box, view)) found.push(card);
+  return found;
+}
+
+export function boundsOf(boxes: Iterable<Rect>): Rect | null {
+  let left = Number.POSITIVE_INFINITY;
+  let top = Number.POSITIVE_INFINITY;
+  let right = Number.NEGATIVE_INFINITY;
+  let bottom = Number.NEGATIVE_INFINITY;
+  for (const { x, y, w, h } of boxes) {
+    if (!Number.isFinite(x) || !Number.isFinite(y)) continue;
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x + w);
+    bottom = Math.max(bottom, y + h);
+  }
+  return left <= right ? { x: left, y: top, w: right - left, h: bottom - top } : null;
+}

@@ -1,0 +1,139 @@
+/** Binds mouse, wheel, fingers and keys to one canvas, and lets go of them again. */
+
+import type { CanvasEngine } from '../engine/CanvasEngine.ts';
+import { clamp, type Point, type View, zoomAround } from '../engine/geometry.ts';
+import type { CanvasInteractionCallbacks } from './callbacks.ts';
+import { createKeyboard } from './keyboard.ts';
+import { createPointer } from './pointer.ts';
+import { createTouch } from './touch.ts';
+
+const MIN_ZOOM = 0.1;
+const MAX_ZOOM = 5;
+const WHEEL_IN = 1.1;
+const WHEEL_OUT = 0.9;
+/** So long after its last step a wheel counts as at rest. */
+const WHEEL_REST_MS = 250;
+
+export class CanvasInteraction {
+  #engine: CanvasEngine;
+  #callbacks: CanvasInteractionCallbacks;
+  #pointer;
+  #touch;
+  #wheelTimer = 0;
+  /** Ends every listener at once. */
+  #bound = new AbortController();
+
+  constructor(canvas: HTMLCanvasElement, engine: CanvasEngine, callbacks: CanvasInteractionCallbacks = {}) {
+    this.#engine = engine;
+    this.#callbacks = callbacks;
+    const pointer = createPointer(engine, callbacks);
+    this.#pointer = pointer;
+    const touch = createTouch({
+      press: (point) => this.#press(point, false),
+      move: (point) => this.#move(point),
+      release: pointer.release,
+      hasMoved: () => pointer.hasMoved,
+      doubleClick: (point) => this.#doubleClick(point),
+      longPress: (point) => this.#longPress(point),
+      startPinch: () => this.#holdView(true),
+      pinch: (from, to, factor) => this.#pinch(from, to, factor),
+      endPinch: () => this.#holdView(false),
+    });
+    this.#touch = touch;
+
+    const { signal } = this.#bound;
+    const active = { signal, passive: false };
+    canvas.addEventListener(
+      'mousedown',
+      (event) => event.button === 0 && this.#press(pointOf(event), event.shiftKey),
+      { signal },
+    );
+    canvas.addEventListener('mousemove', (event) => this.#move(pointOf(event)), { signal });
+    canvas.addEventListener('mouseleave', pointer.leave, { signal });
+    canvas.addEventListener('mouseup', () => pointer.release(true), { signal });
+    canvas.addEventListener('dblclick', (event) => this.#doubleClick(pointOf(event)), { signal });
+    canvas.addEventListener('contextmenu', (event) => this.#contextMenu(event), { signal });
+    canvas.addEventListener('wheel', (event) => this.#wheel(event), active);
+    canvas.addEventListener('touchstart', touch.start, active);
+    canvas.addEventListener('touchmove', touch.move, active);
+    canvas.addEventListener('touchend', touch.end, active);
+    canvas.addEventListener('touchcancel', touch.cancel, { signal });
+    window.addEventListener('keydown', createKeyboard(engine), { signal });
+  }
+
+  cleanup(): void {
+    this.#bound.abort();
+    this.#touch.cleanup();
+    clearTimeout(this.#wheelTimer);
+  }
+
+  /** From the window to the canvas. */
+  #onCanvas({ x, y }: Point): [number, number] {
+    const { left, top } = this.#engine.canvas.getBoundingClientRect();
+    return [x - left, y - top];
+  }
+
+  #press(point: Point, shift: boolean): void {
+    this.#pointer.press(...this.#onCanvas(point), shift);
+  }
+
+  #move(point: Point): void {
+    this.#pointer.move(...this.#onCanvas(point));
+  }
+
+  #doubleClick(point: Point): void {
+    this.#pointer.doubleClick(...this.#onCanvas(point));
+  }
+
+  #contextMenu(event: MouseEvent): void {
+    event.preventDefault();
+    const point = pointOf(event);
+    const card = this.#cardWithMenu(point);
+    if (card) this.#callbacks.onNodeContextMenu?.(card.id, point.x, point.y);
+  }
+
+  /** Ends the press as a click, which selects and opens the card, and then opens its menu. */
+  #longPress(point: Point): boolean {
+    const card = this.#cardWithMenu(point);
+    if (!card || !this.#callbacks.onNodeContextMenu) return false;
+    this.#pointer.release(true);
+    this.#callbacks.onNodeContextMenu(card.id, point.x, point.y);
+    return true;
+  }
+
+  #cardWithMenu(point: Point) {
+    const recalling = this.#engine.scope.cv.canvasState.recallNodeId !== null;
+    return recalling ? null : this.#pointer.cardAt(...this.#onCanvas(point));
+  }
+
+  /** While the user moves the view, it is not brought back to the map; once they are done, it may be. */
+  #holdView(held: boolean): void {
+    this.#engine.viewInHand = held;
+    if (!held) this.#engine.markDirty();
+  }
+
+  #wheel(event: WheelEvent): void {
+    event.preventDefault();
+    this.#zoom(pointOf(event), event.deltaY < 0 ? WHEEL_IN : WHEEL_OUT, this.#engine.scope.cv.canvasState);
+    this.#holdView(true);
+    clearTimeout(this.#wheelTimer);
+    this.#wheelTimer = window.setTimeout(() => this.#holdView(false), WHEEL_REST_MS);
+  }
+
+  #pinch(from: Point, to: Point, factor: number): void {
+    const { zoom, panX, panY } = this.#engine.scope.cv.canvasState;
+    this.#zoom(to, factor, { zoom, panX: panX + to.x - from.x, panY: panY + to.y - from.y });
+  }
+
+  /** What lies under the point stays there. */
+  #zoom(point: Point, factor: number, view: View): void {
+    const zoom = clamp(view.zoom * factor, MIN_ZOOM, MAX_ZOOM);
+    this.#engine.yieldCameraToUser();
+    this.#engine.setView(zoomAround(view, ...this.#onCanvas(point), zoom));
+    this.#engine.markDirty();
+  }
+}
+
+function pointOf(event: MouseEvent): Point {
+  return { x: event.clientX, y: event.clientY };
+}

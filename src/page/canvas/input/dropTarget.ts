@@ -1,0 +1,36 @@
+/** What releasing a dragged card would do. */
+import type { DropAction, ReorderPosition } from '../../workspace/stores.ts';
+import { inRect, type Point } from '../engine/geometry.ts';
+import type { SceneCard } from '../engine/scene.ts';
+
+export interface Drop {
+  action: DropAction;
+  /** The new parent, or the sibling beside which the card goes. */
+  targetId: string | null;
+  position: ReorderPosition | null;
+}
+
+const NO_DROP: Drop = { action: 'none', targetId: null, position: null };
+/** The outer parts of a sibling take the card beside it, the middle takes it in. */
+const REORDER_BAND = 0.3;
+
+/** The point is a world point. `own` holds the dragged card and all below it, on which it is never dropped. */
+export function detectDropTarget(
+  dragged: SceneCard,
+  point: Point,
+  cards: ReadonlyMap<string, SceneCard>,
+  own: ReadonlySet<string>,
+): Drop {
+  if (dragged.node.node_type === 'root') return NO_DROP;
+  let target: SceneCard | null = null;
+  for (const card of cards.values()) if (inRect(point, card.box) && !own.has(card.id)) target = card;
+  if (!target) return NO_DROP;
+
+  const { id, node, box } = target;
+  const siblings = node.parent_id !== null && node.parent_id === dragged.node.parent_id;
+  const band = REORDER_BAND * box.h;
+  if (siblings && point.y - box.y < band) return { action: 'reorder', targetId: id, position: 'before' };
+  if (siblings && point.y - box.y > box.h - band)
+    return { action: 'reorder', targetId: id, position: 'after' };
+  return { action: 'reparent', targetId: id, position: null };
+}

@@ -1,0 +1,154 @@
+/** What lies under a point. Points are CSS pixels from the canvas's top-left corner; all edges count as inside. */
+import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import { cardTextRegions } from '../card/areas.ts';
+import { askBubbleRect, flashcardPillRect, masteryDotCircle, sourceIconRect } from '../card/badges.ts';
+import type { CardActionHit } from '../card/buttons.ts';
+import type { TextRegion } from '../card/model.ts';
+import { cardPagerLayout } from '../card/pager.ts';
+import type { CardExtras } from '../engine/cardExtras.ts';
+import { inRect, type Point, type Rect, toScreenPoint, toWorldPoint, type View } from '../engine/geometry.ts';
+import type { SceneCard } from '../engine/scene.ts';
+import type { Caret } from '../markdown/model.ts';
+import { caretAtPoint } from '../markdown/selection.ts';
+
+export type CardControl = 'prev' | 'next' | CardActionHit;
+
+/** What is on the screen: the drawn cards in map order, the view, and what is shown on the cards. */
+export interface Shown {
+  cards: ReadonlyMap<string, SceneCard>;
+  view: View;
+  extras: Readonly<CardExtras>;
+}
+
+/** Slack around a card's text, in world units; none above it. */
+const TEXT_HIT_SLOP = 8;
+/** The drawn collapse button, in world units. */
+const COLLAPSE_BUTTON_RADIUS = 7;
+/** How far from it a press still folds, in screen pixels. */
+const COLLAPSE_REACH = 14;
+const MASTERY_DOT_SLOP = 8;
+
+/** The node as drawn: a card on its way is hit where it is seen. */
+function drawnNode({ node, box }: SceneCard): MindmapNode {
+  return box.x === node.pos_x && box.y === node.pos_y ? node : { ...node, pos_x: box.x, pos_y: box.y };
+}
+
+/** The middle of the right edge, where the collapse button sits and the edges begin. */
+function collapsePoint({ x, y, w, h }: Rect): Point {
+  return { x: x + w, y: y + h / 2 };
+}
+
+function distance(a: Point, b: Point): number {
+  return Math.hypot(a.x - b.x, a.y - b.y);
+}
+
+/** The topmost card for which the test holds. */
+function lastCard(cards: Iterable<SceneCard>, test: (card: SceneCard) => boolean): SceneCard | null {
+  let found: SceneCard | null = null;
+  for (const card of cards) if (test(card)) found = card;
+  return found;
+}
+
+export function hitTestNode(x: number, y: number, { cards, view }: Shown): SceneCard | null {
+  const point = toWorldPoint(x, y, view);
+  return lastCard(
+    cards.values(),
+    (card) =>
+      inRect(point, card.box) ||
+      (card.hasChildren && distance(point, collapsePoint(card.box)) <= COLLAPSE_BUTTON_RADIUS),
+  );
+}
+
+export function hitCollapseToggle(x: number, y: number, card: SceneCard, view: View): boolean {
+  const button = collapsePoint(card.box);
+  return card.hasChildren && distance({ x, y }, toScreenPoint(button.x, button.y, view)) <= COLLAPSE_REACH;
+}
+
+/** Only selected cards show how many flashcards they have. */
+export function hitTestFlashcardBadge(
+  x: number,
+  y: number,
+  { cards, view, extras }: Shown,
+  selected: ReadonlySet<string>,
+): SceneCard | null {
+  const point = toWorldPoint(x, y, view);
+  for (const id of selected) {
+    const card = cards.get(id);
+    const pill =
+      card && flashcardPillRect(drawnNode(card), card.measure, extras.flashcardCounts.get(id) ?? 0);
+    if (pill && inRect(point, pill)) return card;
+  }
+  return null;
+}
+
+export function hitTestNodeControl(
+  x: number,
+  y: number,
+  card: SceneCard,
+  { view, extras }: Shown,
+): CardControl | null {
+  const page = extras.renderedPageOf(card.id);
+  const recallAllowed = extras.isRecallAllowed(card.id);
+  const pager = cardPagerLayout(drawnNode(card), card.measure, extras.render, page, recallAllowed);
+  if (!pager) return null;
+  const point = toWorldPoint(x, y, view);
+  if (pager.prevBtn && inRect(point, pager.prevBtn)) return 'prev';
+  if (pager.nextBtn && inRect(point, pager.nextBtn)) return 'next';
+  return pager.actions.find((action) => inRect(point, action.rect))?.hit ?? null;
+}
+
+export function hitTestMasteryDot(x: number, y: number, { cards, view, extras }: Shown): SceneCard | null {
+  if (extras.nodeMastery.size === 0) return null;
+  const point = toWorldPoint(x, y, view);
+  for (const card of cards.values()) {
+    if (!extras.nodeMastery.has(card.id)) continue;
+    const dot = masteryDotCircle(drawnNode(card));
+    if (distance(point, dot) <= dot.radius + MASTERY_DOT_SLOP / view.zoom) return card;
+  }
+  return null;
+}
+
+export function hitTestSourceBadge(x: number, y: number, { cards, view }: Shown): SceneCard | null {
+  const point = toWorldPoint(x, y, view);
+  return lastCard(cards.values(), (card) => {
+    const icon = card.node.source_doc && sourceIconRect(drawnNode(card), card.measure);
+    return icon ? inRect(point, icon) : false;
+  });
+}
+
+export function hitAskBubble(x: number, y: number, { cards, view, extras }: Shown): boolean {
+  const selection = extras.textSelection;
+  const card = selection && cards.get(selection.nodeId);
+  const bubble = card && askBubbleRect(drawnNode(card), card.measure, selection);
+  return bubble ? inRect(toWorldPoint(x, y, view), bubble) : false;
+}
+
+interface TextHit {
+  region: TextRegion;
+  caret: Caret;
+}
+
+export function hitTestText(
+  x: number,
+  y: number,
+  openCard: SceneCard,
+  { view, extras }: Shown,
+): TextHit | null {
+  const point = toWorldPoint(x, y, view);
+  const page = extras.renderedPageOf(openCard.id);
+  for (const region of cardTextRegions(drawnNode(openCard), openCard.measure, page)) {
+    const reach = {
+      x: region.x - TEXT_HIT_SLOP,
+      y: region.y,
+      w: region.w + 2 * TEXT_HIT_SLOP,
+      h: region.h + TEXT_HIT_SLOP,
+    };
+    const caret = inRect(point, reach) && caretIn(region, point);
+    if (caret) return { region, caret };
+  }
+  return null;
+}
+
+export function caretIn({ layout, x, y, w }: TextRegion, point: Point): Caret | null {
+  return caretAtPoint(layout, x, y, x + w, point.x, point.y);
+}

@@ -1,0 +1,326 @@
+/**
+ * One pointer on the canvas, mouse or finger. A press becomes a click, a drag of the card under it, a pan of the view or
+ * a selection of card text. The selection of nodes changes only at the release, so that a drag leaves it as it is.
+ */
+import { batch } from 'solid-js';
+import { descendantIds } from '../../../shared/tree.ts';
+import type { TextRegion } from '../card/model.ts';
+import type { CanvasEngine } from '../engine/CanvasEngine.ts';
+import { type Point, toScreenPoint, toWorldPoint, type View } from '../engine/geometry.ts';
+import type { SceneCard } from '../engine/scene.ts';
+import type { Caret, CaretRange, TextSelection } from '../markdown/model.ts';
+import { caretsEqual, wordRangeAt } from '../markdown/selection.ts';
+import type { CanvasInteractionCallbacks } from './callbacks.ts';
+import { type Drop, detectDropTarget } from './dropTarget.ts';
+import {
+  type CardControl,
+  caretIn,
+  hitAskBubble,
+  hitCollapseToggle,
+  hitTestFlashcardBadge,
+  hitTestMasteryDot,
+  hitTestNode,
+  hitTestNodeControl,
+  hitTestSourceBadge,
+  hitTestText,
+  type Shown,
+} from './hitTests.ts';
+
+/** Screen pixels that a press may wander and still be a click. */
+const DRAG_THRESHOLD = 3;
+
+interface Travel {
+  from: Point;
+  view: View;
+  moved: boolean;
+}
+
+type Gesture =
+  | { kind: 'text'; region: TextRegion }
+  | ({ kind: 'pan'; keepsSelection: boolean } & Travel)
+  | ({
+      kind: 'card';
+      card: SceneCard;
+      /** Where in the card it was taken, in world units. */
+      grip: Point;
+      /** The card and all below it. */
+      own: ReadonlySet<string>;
+      /** A click selects it alone. */
+      selects: boolean;
+      drop: Drop;
+    } & Travel);
+
+export function createPointer(engine: CanvasEngine, callbacks: CanvasInteractionCallbacks) {
+  const { mm, cv, edits, playback } = engine.scope;
+  const { canvasState: state } = cv;
+  let gesture: Gesture | null = null;
+  let hoveredDot: string | null = null;
+
+  const shown = (): Shown => ({ cards: engine.scene.cards, view: state, extras: engine.extras });
+  const travelFrom = (x: number, y: number): Travel => {
+    const { zoom, panX, panY } = state;
+    return { from: { x, y }, view: { zoom, panX, panY }, moved: false };
+  };
+
+  function openCard(): SceneCard | undefined {
+    return engine.scene.cards.get(engine.expandedNodeId ?? '');
+  }
+
+  function textAt(x: number, y: number) {
+    const card = openCard();
+    return card ? hitTestText(x, y, card, shown()) : null;
+  }
+
+  function selectText(region: TextRegion, anchor: Caret, focus: Caret): void {
+    const nodeId = engine.expandedNodeId ?? '';
+    const pageIndex = engine.renderedPageIndex(nodeId);
+    engine.setTextSelection({ nodeId, pageIndex, region: region.region, anchor, focus });
+  }
+
+  function startPan(x: number, y: number, keepsSelection: boolean): void {
+    gesture = { kind: 'pan', keepsSelection, ...travelFrom(x, y) };
+    engine.viewInHand = true;
+    cv.setInteractionMode('panning');
+  }
+
+  function startCard(card: SceneCard, x: number, y: number, addsToSelection: boolean): void {
+    const { node, id } = card;
+    const point = toWorldPoint(x, y, state);
+    if (addsToSelection) cv.selectNode(id);
+    gesture = {
+      kind: 'card',
+      card,
+      grip: { x: point.x - card.box.x, y: point.y - card.box.y },
+      own: new Set([id, ...descendantIds(mm.mindmapState.nodes, id)]),
+      selects: !addsToSelection,
+      drop: { action: 'none', targetId: null, position: null },
+      ...travelFrom(x, y),
+    };
+    batch(() => {
+      cv.setDragOriginalPos(node.pos_x, node.pos_y);
+      cv.setDragOriginalParentId(node.parent_id);
+      cv.setDragOriginalSortOrder(node.sort_order);
+      cv.setDraggingNodeId(id);
+      cv.setInteractionMode('dragging-node');
+    });
+  }
+
+  function askAboutSelection(selection: TextSelection): void {
+    const text = engine.selectedText();
+    engine.setTextSelection(null);
+    if (text) callbacks.onAskAboutSelection?.(selection.nodeId, text);
+  }
+
+  function useControl(control: CardControl, id: string): void {
+    const page = engine.getExpandedNodePage(id);
+    if (control === 'narration') engine.toggleNodeNarration(id);
+    else if (control === 'play-deck') callbacks.onPlaySlides?.(id, null);
+    else if (control === 'play-page') callbacks.onPlaySlides?.(id, page);
+    else if (control === 'animation') callbacks.onToggleAnimation?.(id, page);
+    else if (control === 'recall') callbacks.onRecall?.(id);
+    else engine.setExpandedNodePage(id, control === 'prev' ? page - 1 : page + 1);
+  }
+
+  /** What lies on the cards takes the press before the cards do. True when something did. */
+  function pressControl(x: number, y: number): boolean {
+    const { textSelection, showAskBubble } = engine.extras;
+    if (textSelection && showAskBubble && hitAskBubble(x, y, shown())) {
+      askAboutSelection(textSelection);
+      return true;
+    }
+    engine.setTextSelection(null);
+    const source = hitTestSourceBadge(x, y, shown());
+    if (source) {
+      callbacks.onOpenSource?.(source.node.source_doc);
+      return true;
+    }
+    const badge = hitTestFlashcardBadge(x, y, shown(), state.selectedNodeIds);
+    if (badge) {
+      callbacks.onFlashcardBadge?.(badge.id);
+      return true;
+    }
+    const text = textAt(x, y);
+    if (text) {
+      gesture = { kind: 'text', region: text.region };
+      selectText(text.region, text.caret, text.caret);
+      return true;
+    }
+    return false;
+  }
+
+  function press(x: number, y: number, shift: boolean): void {
+    // A release outside the canvas was not seen.
+    if (gesture) release(false);
+    if (state.recallNodeId !== null) {
+      startPan(x, y, shift);
+      return;
+    }
+    if (pressControl(x, y)) return;
+    const card = hitTestNode(x, y, shown());
+    if (!card) {
+      startPan(x, y, shift);
+      return;
+    }
+    if (hitCollapseToggle(x, y, card, state)) {
+      void edits.toggleCollapsed(card.id);
+      return;
+    }
+    const control = hitTestNodeControl(x, y, card, shown());
+    if (control) {
+      batch(() => {
+        if (!state.selectedNodeIds.has(card.id)) cv.selectNode(card.id);
+        useControl(control, card.id);
+      });
+      return;
+    }
+    startCard(card, x, y, shift);
+  }
+
+  function pan(travel: Travel, x: number, y: number): void {
+    engine.yieldCameraToUser();
+    cv.setPan(travel.view.panX + x - travel.from.x, travel.view.panY + y - travel.from.y);
+    engine.markDirty();
+  }
+
+  function move(x: number, y: number): void {
+    if (!gesture) {
+      hover(x, y);
+      return;
+    }
+    if (gesture.kind === 'text') {
+      const anchor = engine.extras.textSelection?.anchor;
+      const caret = caretIn(gesture.region, toWorldPoint(x, y, state));
+      if (anchor && caret) selectText(gesture.region, anchor, caret);
+      return;
+    }
+    gesture.moved ||= Math.hypot(x - gesture.from.x, y - gesture.from.y) >= DRAG_THRESHOLD;
+    if (!gesture.moved) return;
+    // The camera holds the presented card in place: the view moves instead.
+    if (gesture.kind === 'pan' || engine.isPresentedNode(gesture.card.id)) {
+      pan(gesture, x, y);
+      return;
+    }
+    engine.yieldCameraToUser();
+    const point = toWorldPoint(x, y, state);
+    const { card, grip, own } = gesture;
+    gesture.drop = detectDropTarget(card, point, engine.scene.cards, own);
+    showDrop(gesture.drop);
+    engine.dragCard(card.id, point.x - grip.x, point.y - grip.y);
+  }
+
+  function showDrop({ action, targetId, position }: Drop): void {
+    batch(() => {
+      cv.setDropAction(action);
+      cv.setDropTargetId(action === 'reparent' ? targetId : null);
+      cv.setReorderInfo(action === 'reorder' ? targetId : null, position);
+    });
+  }
+
+  function hover(x: number, y: number): void {
+    const card = hitTestNode(x, y, shown());
+    if ((card?.id ?? null) !== state.hoverNodeId) {
+      cv.setHoverNodeId(card?.id ?? null);
+      engine.markDirty();
+    }
+    const dot = playback?.active() ? null : hitTestMasteryDot(x, y, shown());
+    reportMasteryHover(dot);
+    const onControl =
+      hitTestFlashcardBadge(x, y, shown(), state.selectedNodeIds) ||
+      (card && hitTestNodeControl(x, y, card, shown()));
+    engine.canvas.style.cursor = textAt(x, y) ? 'text' : onControl ? 'pointer' : dot ? 'help' : '';
+  }
+
+  function reportMasteryHover(card: SceneCard | null): void {
+    if ((card?.id ?? null) === hoveredDot) return;
+    hoveredDot = card?.id ?? null;
+    const level = card && engine.extras.nodeMastery.get(card.id);
+    if (!card || !level) {
+      callbacks.onMasteryDotHover?.(null);
+      return;
+    }
+    const corner = toScreenPoint(card.box.x, card.box.y, state);
+    const { left, top } = engine.canvas.getBoundingClientRect();
+    callbacks.onMasteryDotHover?.({ level, title: card.node.title, x: left + corner.x, y: top + corner.y });
+  }
+
+  /** A gesture that the system took away is no click, and drops no card. */
+  function release(completed: boolean): void {
+    const ended = gesture;
+    gesture = null;
+    engine.viewInHand = false;
+    cv.clearDragState();
+    engine.markDirty();
+    if (ended?.kind === 'text') endTextSelection();
+    else if (ended && !completed) cancel(ended);
+    else if (ended?.kind === 'card') endCard(ended);
+    else if (ended?.kind === 'pan' && !ended.moved && !ended.keepsSelection) clickCanvas();
+  }
+
+  function endTextSelection(): void {
+    const selection = engine.extras.textSelection;
+    if (selection && caretsEqual(selection.anchor, selection.focus)) engine.setTextSelection(null);
+  }
+
+  function cancel(ended: Gesture): void {
+    if (ended.kind === 'card') engine.releaseCard(ended.card.id);
+  }
+
+  function endCard({ card, selects, drop, moved }: Extract<Gesture, { kind: 'card' }>): void {
+    const { action, targetId, position } = drop;
+    if (!moved) {
+      if (selects) engine.focusNode(card.id, 'keep-position');
+      else engine.startLayoutAnimation(card.id);
+    } else if (action === 'reparent') {
+      // The card waits where it was dropped; then it glides to its new place, or back.
+      void edits.reparent(card.id, targetId!).finally(() => engine.releaseCard(card.id));
+    } else if (action === 'reorder') {
+      void edits.reorder(card.id, targetId!, position!).finally(() => engine.releaseCard(card.id));
+    } else {
+      // Nothing takes the root in; it lies where it was put until the next layout.
+      if (card.node.node_type === 'root') moveInStore(card.id);
+      engine.releaseCard(card.id);
+    }
+  }
+
+  function moveInStore(id: string): void {
+    const box = engine.nodeWorldRect(id);
+    if (box) mm.updateNode(id, { pos_x: box.x, pos_y: box.y });
+  }
+
+  /** A click beside the cards closes the open one. */
+  function clickCanvas(): void {
+    const open = openCard();
+    batch(() => {
+      cv.clearSelection();
+      const mode = open?.node.description ? 'center-in-viewport' : 'keep-position';
+      engine.startLayoutAnimation(null, mode, open?.id ?? null);
+    });
+  }
+
+  function doubleClick(x: number, y: number): void {
+    if (state.recallNodeId !== null || hitTestSourceBadge(x, y, shown())) return;
+    const text = textAt(x, y);
+    if (text) {
+      const word: CaretRange = wordRangeAt(text.region.layout, text.caret);
+      selectText(text.region, word.start, word.end);
+      return;
+    }
+    const card = hitTestNode(x, y, shown());
+    if (!card || hitCollapseToggle(x, y, card, state)) return;
+    if (hitTestFlashcardBadge(x, y, shown(), state.selectedNodeIds)) return;
+    if (!hitTestNodeControl(x, y, card, shown())) callbacks.onNodeDoubleClick?.(card.id);
+  }
+
+  return {
+    press,
+    move,
+    release,
+    doubleClick,
+    leave: () => reportMasteryHover(null),
+    cardAt: (x: number, y: number) => hitTestNode(x, y, shown()),
+    /** Whether the press has become a drag or a pan. */
+    get hasMoved(): boolean {
+      return gesture !== null && gesture.kind !== 'text' && gesture.moved;
+    },
+  };
+}

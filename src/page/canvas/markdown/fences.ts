@@ -1,0 +1,111 @@
+/** Fenced blocks: a diagram, or code broken to the card's width and coloured. */
+import type { Tokens } from 'marked';
+import { diagramKindOfFence } from '../../slides/diagrams/ascii.ts';
+import { diagramHasError, diagramSvgSize, ensureDiagramRendered } from '../../slides/diagrams/cache.ts';
+import { splitGraphemes } from '../text/graphemes.ts';
+import { measureTextWidth } from '../text/width.ts';
+import { asciiDiagramBlocks } from './asciiDiagram.ts';
+import { fitIntoBox } from './images.ts';
+import type { MarkdownBlock, TextSpan } from './model.ts';
+import {
+  MD_CODE_INDENT,
+  MD_CODE_LINE_HEIGHT,
+  MD_CODE_RIGHT_PAD,
+  MD_COLORS,
+  MD_FONT_CODE,
+  MD_MERMAID_DEFAULT_HEIGHT,
+  MD_MERMAID_DEFAULT_WIDTH,
+  MD_MERMAID_INDENT,
+  MD_MERMAID_MAX_HEIGHT,
+} from './style.ts';
+import { type CodeState, tokenizeCodeLine } from './syntax.ts';
+
+/** A line may break after these, never after an opening bracket. */
+const CODE_BREAK_CHARS = new Set(' \t,;)]}>=<+-*/%&|^');
+
+export function fenceBlocks(token: Tokens.Code, width: number): MarkdownBlock[] {
+  const kind = diagramKindOfFence(token.lang ?? '', token.text);
+  if (kind === 'ascii') return asciiDiagramBlocks(token.text, width);
+  const code = token.text.trim();
+  if (kind === 'mermaid' && !diagramHasError(code)) return [mermaidBlock(code, width)];
+  return [codeBlock(token, width)];
+}
+
+/** Until the drawing is there, a placeholder keeps room for it. */
+function mermaidBlock(code: string, width: number): MarkdownBlock {
+  ensureDiagramRendered(code);
+  const size = diagramSvgSize(code) ?? {
+    width: MD_MERMAID_DEFAULT_WIDTH,
+    height: MD_MERMAID_DEFAULT_HEIGHT,
+  };
+  return {
+    lines: [],
+    marginTop: 8,
+    marginBottom: 8,
+    diagram: {
+      kind: 'mermaid',
+      code,
+      ...fitIntoBox(size, width - 2 * MD_MERMAID_INDENT, MD_MERMAID_MAX_HEIGHT),
+      indent: MD_MERMAID_INDENT,
+    },
+  };
+}
+
+function codeBlock(token: Tokens.Code, width: number): MarkdownBlock {
+  const usable = Math.max(measureTextWidth('0', MD_FONT_CODE), width - MD_CODE_INDENT - MD_CODE_RIGHT_PAD);
+  const colors = MD_COLORS.code;
+  const state: CodeState = { inBlockComment: false };
+  const lines = token.text.split('\n').flatMap((source) =>
+    breakCodeLine(source || ' ', MD_FONT_CODE, usable).map((piece) => {
+      const spans = tokenizeCodeLine(piece.text, token.lang, state).map(
+        ({ text, cls }): TextSpan => ({ text, font: MD_FONT_CODE, color: colors[cls], isCode: true }),
+      );
+      return {
+        spans,
+        indent: MD_CODE_INDENT,
+        height: MD_CODE_LINE_HEIGHT,
+        hasCodeBg: true,
+        continuation: piece.continuation,
+      };
+    }),
+  );
+  return { lines, marginTop: 8, marginBottom: 8 };
+}
+
+export interface CodePiece {
+  text: string;
+  /** The break before this piece fell inside the code, not on a blank. */
+  continuation: boolean;
+}
+
+export function breakCodeLine(line: string, font: string, width: number): CodePiece[] {
+  const pieces: CodePiece[] = [];
+  let rest = line;
+  while (measureTextWidth(rest, font) > width) {
+    const piece = leadingCode(rest, font, width);
+    if (piece === rest) break;
+    pieces.push({ text: piece, continuation: endsInside(pieces) });
+    rest = rest.slice(piece.length);
+  }
+  pieces.push({ text: rest, continuation: endsInside(pieces) });
+  return pieces;
+}
+
+function endsInside(pieces: CodePiece[]): boolean {
+  const last = pieces.at(-1);
+  return last !== undefined && !/\s$/.test(last.text);
+}
+
+/** What fits, up to the last good place to break; at least one character. */
+function leadingCode(text: string, font: string, width: number): string {
+  let end = 0;
+  let afterBreakChar = 0;
+  let taken = 0;
+  for (const char of splitGraphemes(text)) {
+    taken += measureTextWidth(char, font);
+    if (taken > width && end > 0) break;
+    end += char.length;
+    if (CODE_BREAK_CHARS.has(char)) afterBreakChar = end;
+  }
+  return text.slice(0, afterBreakChar || end);
+}
