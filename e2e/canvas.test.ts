@@ -215,6 +215,22 @@ it('leaves the view alone while the user pans it over a gap', async () => {
   expect(logged.join()).not.toContain('镜头不在图上');
 });
 
+it('holds the map under the hand, also when the wheel turns meanwhile', async () => {
+  await show(FOUR_BY_FOUR);
+  const worldAt = async (x: number, y: number) => {
+    const { zoom, panX, panY } = await view();
+    return [(x - panX) / zoom, (y - panY) / zoom].map(Math.round);
+  };
+  const held = await worldAt(60, 860);
+  await page.mouse.move(60, 860);
+  await page.mouse.down();
+  await page.mouse.move(100, 800, { steps: 4 });
+  await page.mouse.wheel(0, -100);
+  await expect.poll(async () => (await view()).zoom).toBeCloseTo(1.1);
+  await page.mouse.move(180, 700, { steps: 4 });
+  expect(await worldAt(180, 700)).toEqual(held);
+});
+
 it('keeps only the selected path open, and restores the rest when the mode is switched off', async () => {
   await show(['根', ['甲', ['甲1'], ['甲2']], ['乙', ['乙1']]]);
   await click('甲');
@@ -255,6 +271,21 @@ it('never lets cards overlap, not even on their way', async () => {
   expect((await nodeNamed('丙')).sort_order).toBe(3);
   expect((await cards()).丁).toEqual(sibling);
   expect(overlaps(Object.values(await cards()))).toEqual([]);
+});
+
+it('draws every frame of a card that is folded away while it closes', async () => {
+  await autoCollapse(false);
+  await show(['根', ['甲*']]);
+  await click('甲*');
+  await page.mouse.click(60, 860);
+  await page.evaluate(async () => {
+    const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+    await wait(60);
+    void canvasBench.ws.edits.toggleCollapsed('1');
+    await wait(500);
+  });
+  expect(Object.keys(await cards())).toEqual(['根']);
+  expect(logged.join()).not.toContain('这一帧作废');
 });
 
 it('moves a card into the sibling on whose middle it is dropped', async () => {

@@ -49,6 +49,9 @@ it('creates a map, opens it, and finds it again in the list and after a reload',
   await page.getByTitle('打开的工作区').click();
   await page.getByTitle('关闭这个工作区').click();
   await page.getByText('我的思维导图').waitFor();
+  // A map that another device makes shows at once.
+  await host.invoke('db:createMindmap', { title: '来自手机' });
+  await page.getByText('来自手机').waitFor();
   await page.getByPlaceholder('搜索标题或描述...').fill(' 光');
   await page.getByText('没有找到匹配的思维导图').waitFor();
   await page.getByPlaceholder('搜索标题或描述...').fill(' 量');

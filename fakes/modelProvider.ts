@@ -72,7 +72,8 @@ export async function answerModelRequest(
   const { model, messages } = request.body;
   const [behaviour, amount] = model.split('-');
   if (behaviour === 'refuse') return { status: Number(amount), body: refusal('服务暂时不可用，请稍后再试') };
-  if (behaviour === 'slow') await delay(Number(amount));
+  // A reply that is still to come must not keep the process alive once the service is closed.
+  if (behaviour === 'slow') await delay(Number(amount), undefined, { ref: false });
   const prompt = messages.findLast((message) => message.role === 'user')?.content ?? '';
   const answer = ownAnswer(prompt, request) ?? sampleAnswer(prompt);
   if (answer === null) return { status: 400, body: refusal('这个假模型还没有这类请求的示例回答') };

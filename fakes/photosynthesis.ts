@@ -72,11 +72,11 @@ const LIGHT_CURVE = slide(
   step('弱光时光照是短板，所以光一增强，速率马上跟着上升。', ['弱光时'], {
     chart: {
       type: 'line',
-      title: '小麦的净光合速率',
+      title: '小麦的光合速率',
       labels: ['0', '200', '400', '800', '1200', '1600'],
-      series: [{ name: '25 ℃', values: [-2, 7, 13, 19, 21, 21.4] }],
+      series: [{ name: '25 ℃', values: [0, 9, 15, 21, 23, 23.4] }],
       xTitle: '光照强度（μmol·m⁻²·s⁻¹）',
-      yTitle: '净光合速率',
+      yTitle: '光合速率',
     },
   }),
   step('到了光饱和点，曲线变平，再加光也没有用。', ['光饱和点以后']),
@@ -86,7 +86,7 @@ const LIGHT_CURVE = slide(
 
 const EQUATION = slide(
   '一个反应式说清原料和产物',
-  `$$6CO_2 + 6H_2O \\xrightarrow{光能} C_6H_{12}O_6 + 6O_2$$
+  `$$6CO_2 + 6H_2O \\to C_6H_{12}O_6 + 6O_2$$
 
 - **原料**：二氧化碳和水
 - **产物**：葡萄糖和氧气

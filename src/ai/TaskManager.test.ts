@@ -102,35 +102,64 @@ test('prose becomes the first lecture of an empty node, and an empty tree is an 
   });
 });
 
-test('a correction keeps the simulations that the model never saw', async () => {
-  const simulation = (name: string) => `<html>${name}</html>`;
+test.each(['correct', 'enrich'] as const)(
+  '"%s" keeps the simulations that the model never saw',
+  async (task_type) => {
+    const simulation = (name: string) => `<html>${name}</html>`;
+    const node = engine.node({
+      description: deck(
+        { title: '一', steps: [{ say: '错字' }, { say: '试试看', simulation: simulation('first') }] },
+        { title: '二', steps: [{ say: '试试看', simulation: simulation('second') }] },
+        { title: '三', steps: [{ say: '再试', simulation: simulation('old') }] },
+      ),
+    });
+    engine.model.answer = () => ({
+      title: '光反应',
+      content: '',
+      slides: [
+        { title: '一', steps: [{ say: '对了' }] },
+        { title: '二', steps: [{ say: '试试看' }] },
+        {
+          title: '三',
+          steps: [{ say: '再试', simulation: simulation('new') }, { say: '试试看' }, { say: '再试' }],
+        },
+      ],
+    });
+    const { outcome } = await run('ok', { task_type, node_id: node.id, prompt: '有错字' });
+    const kept = parseDeck(outcome.description).map((slide) =>
+      slide.steps.map((step) => step.simulation?.html),
+    );
+    expect(kept).toEqual([
+      [undefined],
+      [simulation('second')],
+      [simulation('new'), simulation('first'), undefined],
+    ]);
+  },
+);
+
+test('a correction keeps the axis titles of a chart, which no prompt quotes, unless it is another chart', async () => {
+  const chart = (title: string, values: number[], axes: object = {}) => ({
+    type: 'bar',
+    title,
+    labels: ['早', '晚'],
+    series: [{ name: '', values }],
+    ...axes,
+  });
+  const axes = { xTitle: '时段', yTitle: '气泡（个/分）' };
+  const slides = (...charts: object[]) => charts.map((each) => ({ steps: [{ say: '看图', chart: each }] }));
   const node = engine.node({
-    description: deck(
-      { title: '一', steps: [{ say: '错字' }, { say: '试试看', simulation: simulation('first') }] },
-      { title: '二', steps: [{ say: '试试看', simulation: simulation('second') }] },
-      { title: '三', steps: [{ say: '再试', simulation: simulation('old') }] },
-    ),
+    description: deck(...slides(chart('气泡', [1, 2], axes), chart('光强', [3, 4], axes))),
   });
-  engine.model.answer = () => ({
-    title: '光反应',
-    content: '',
-    slides: [
-      { title: '一', steps: [{ say: '对了' }] },
-      { title: '二', steps: [{ say: '试试看' }] },
-      {
-        title: '三',
-        steps: [{ say: '再试', simulation: simulation('new') }, { say: '试试看' }, { say: '再试' }],
-      },
-    ],
-  });
-  const { outcome } = await run('ok', { task_type: 'correct', node_id: node.id, prompt: '有错字' });
-  const kept = parseDeck(outcome.description).map((slide) =>
-    slide.steps.map((step) => step.simulation?.html),
-  );
-  expect(kept).toEqual([
-    [undefined],
-    [simulation('second')],
-    [simulation('new'), simulation('first'), undefined],
+  const corrected = slides(chart('气泡', [1, 5], { xTitle: '时刻' }), chart('温度', [20, 9]));
+  engine.model.answer = () => ({ title: '光反应', content: '', slides: corrected });
+  const { outcome } = await run('ok', { task_type: 'correct', node_id: node.id, prompt: '晚上是 5' });
+  const titles = parseDeck(outcome.description).map(({ steps }) => [
+    steps[0]!.chart!.xTitle,
+    steps[0]!.chart!.yTitle,
+  ]);
+  expect(titles).toEqual([
+    ['时刻', '气泡（个/分）'],
+    ['', ''],
   ]);
 });
 

@@ -1,6 +1,7 @@
 /** Tells a model where a node stands in its map, and in which language to speak. */
 import { getDatabase } from '../db/index.ts';
 import { deckForPrompt } from '../shared/deckText.ts';
+import { walkUp } from '../shared/tree.ts';
 
 /** A node without its deck, which is read only where a prompt quotes it. */
 interface ChainNode {
@@ -10,21 +11,10 @@ interface ChainNode {
   from_question: number;
 }
 
-/**
- * The node, its parent, and so on up to the root. Moves made on two devices can leave a loop of parents: the walk ends
- * at the first node that it has met before.
- */
-function nodeChain(nodeId: number, limit = Number.POSITIVE_INFINITY): ChainNode[] {
+/** The node, its parent, and so on up to the root. */
+function nodeChain(nodeId: number, limit?: number): ChainNode[] {
   const read = getDatabase().prepare('SELECT id, parent_id, title, from_question FROM nodes WHERE id = ?');
-  const chain = new Map<number, ChainNode>();
-  let next: number | null = nodeId;
-  while (next !== null && !chain.has(next) && chain.size < limit) {
-    const node = read.get(next) as ChainNode | undefined;
-    if (!node) break;
-    chain.set(node.id, node);
-    next = node.parent_id;
-  }
-  return [...chain.values()];
+  return walkUp(nodeId, (id) => read.get(id) as ChainNode | undefined, limit);
 }
 
 /** The titles from the root down to the node itself; of a very deep node, only the nearest 32. */

@@ -1,7 +1,8 @@
+import { readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { beforeEach, expect, it } from 'vitest';
 import { getProvider, insertProvider } from '../db/providers.ts';
-import { useTemporaryDatabase } from '../db/temporaryDatabase.ts';
+import { reopenDatabase, useTemporaryDatabase } from '../db/temporaryDatabase.ts';
 import { setUserDataFolder } from '../host/paths.ts';
 import { openSecret, sealSecret } from '../host/secrets.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
@@ -29,10 +30,13 @@ it('keeps the key of a form that was opened before another device changed it', (
 
 it('seals a key from before sealing when it is first listed', () => {
   const { id } = insertProvider(input({ api_key: 'sk-old' }));
-  const [listed] = listProviders();
+  insertProvider(input());
+  const listed = listProviders().find((provider) => provider.id === id);
   expect(listed!.api_key).not.toContain('sk-old');
   expect(getProvider(id)!.api_key).toBe(listed!.api_key);
   expect(storedKey(id)).toBe('sk-old');
+  reopenDatabase();
+  expect(readFileSync(databaseFile()).includes('sk-old')).toBe(false);
 });
 
 it('opens for a test only what a provider holds', () => {

@@ -34,17 +34,21 @@ async function uploadFiles(files: File[]): Promise<PickedFile[] | null> {
   const picked: PickedFile[] = [];
   try {
     for (const file of files) {
-      const response = await fetch('/api/files', {
-        method: 'POST',
-        headers: { 'x-file-name': encodeURIComponent(file.name) },
-        body: file,
-      });
-      const { filepath, filename, file_type, file_size } = await response.json();
-      if (filepath) picked.push({ filepath, filename, file_type, file_size });
+      const answer = await uploadFile(file.name, file);
+      if ('filepath' in answer) picked.push(answer);
     }
   } catch (error) {
     console.error('[Web] file upload failed:', error);
     return null;
   }
   return picked.length > 0 ? picked : null;
+}
+
+export async function uploadFile(name: string, content: Blob): Promise<PickedFile | { error: string }> {
+  const response = await fetch('/api/files', {
+    method: 'POST',
+    headers: { 'x-file-name': encodeURIComponent(name) },
+    body: content,
+  });
+  return response.json();
 }

@@ -4,6 +4,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 class FakeEventSource {
   static opened: FakeEventSource[] = [];
   onmessage: (message: { data: string }) => void = () => {};
+  onopen = () => {};
+  onerror = () => {};
   constructor(readonly url: string) {
     FakeEventSource.opened.push(this);
   }
@@ -64,6 +66,15 @@ describe('calls', () => {
     await expect(desktopAPI.db.listMindmaps()).rejects.toThrow(new Error(message));
   });
 
+  it('go up as a file when they are too long for a request', async () => {
+    answer('{"ok":true,"result":null}');
+    fetched.mockResolvedValueOnce(new Response('{"filepath":"/data/call.json"}'));
+    await desktopAPI.settings.setSetting('map', 'a'.repeat(11_000_000));
+    const [upload, call] = fetched.mock.calls;
+    expect([upload![0], (upload![1]!.body as Blob).size > 11_000_000]).toEqual(['/api/files', true]);
+    expect([call![0], call![1]?.body]).toEqual(['/api/invoke', '{"uploaded":"/data/call.json"}']);
+  });
+
   it('for the window are answered on the spot', async () => {
     expect(await desktopAPI.window.isMaximized()).toBe(false);
     expect(await desktopAPI.window.close()).toBeUndefined();
@@ -98,6 +109,18 @@ describe('events', () => {
     unsubscribe();
     push({ channel: 'mindmap:nodes-changed', payload: { mindmap_id: 2 } });
     expect(calls).toHaveLength(1);
+  });
+
+  it('may have been missed when the connection is back after a break', () => {
+    const resumed = vi.fn();
+    window.addEventListener(bridge.EVENTS_RESUMED, resumed);
+    desktopAPI.onReviewChanged(() => {});
+    const [stream] = FakeEventSource.opened;
+    stream!.onopen();
+    expect(resumed).not.toHaveBeenCalled();
+    stream!.onerror();
+    stream!.onopen();
+    expect(resumed).toHaveBeenCalledOnce();
   });
 });
 

@@ -1,7 +1,7 @@
 /** `desktopAPI` in a plain browser: calls travel over HTTP, and the host's events come back over one event stream. */
 import { packBinary } from '../shared/api/binary.ts';
 import { createDesktopApi } from '../shared/api/desktopApi.ts';
-import { pickAndUploadFiles } from './filePicker.ts';
+import { pickAndUploadFiles, uploadFile } from './filePicker.ts';
 
 declare global {
   var __QUORVANTILE_WEB__: boolean | undefined;
@@ -44,11 +44,15 @@ export function hasDesktopBridge(): boolean {
   return globalThis.desktopAPI !== undefined && !isWebMode();
 }
 
+/** Characters, each of three bytes at most: the host takes no request of more than 32 MiB. */
+const LONG_CALL = 11_000_000;
+
 export async function invokeOverHttp(channel: string, ...args: unknown[]): Promise<unknown> {
+  const call = JSON.stringify({ channel, args: packBinary(args) });
   const response = await fetch('/api/invoke', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ channel, args: packBinary(args) }),
+    body: call.length > LONG_CALL ? await uploadCall(call) : call,
   });
   const answer = await response.json().catch(() => {
     throw new Error(`请求失败（HTTP ${response.status}）`);
@@ -56,6 +60,16 @@ export async function invokeOverHttp(channel: string, ...args: unknown[]): Promi
   if (answer?.ok !== true) throw new Error(answer?.error || '请求失败');
   return answer.result;
 }
+
+/** A large map with all its slides goes up as a file, and the request only names it. */
+async function uploadCall(call: string): Promise<string> {
+  const answer = await uploadFile('call.json', new Blob([call]));
+  if ('error' in answer) throw new Error(answer.error);
+  return JSON.stringify({ uploaded: answer.filepath });
+}
+
+/** Told on the window when the event stream is back after a break: what the host said meanwhile is lost. */
+export const EVENTS_RESUMED = 'quorvantile:events-resumed';
 
 const eventListeners = new Map<string, Set<Listener>>();
 let webEventSource: EventSource | null = null;
@@ -74,6 +88,14 @@ export function subscribeOverEventStream(channel: string, listener: Listener): (
 function ensureEventSource(): void {
   if (webEventSource || typeof EventSource === 'undefined') return;
   webEventSource = new EventSource('/api/events');
+  let broken = false;
+  webEventSource.onerror = () => {
+    broken = true;
+  };
+  webEventSource.onopen = () => {
+    if (broken) window.dispatchEvent(new Event(EVENTS_RESUMED));
+    broken = false;
+  };
   webEventSource.onmessage = ({ data }) => {
     const event = parseEvent(data);
     for (const listener of [...(eventListeners.get(event?.channel ?? '') ?? [])]) {

@@ -27,6 +27,8 @@ let lastRetryAt = 0;
 export async function startBuiltinService(): Promise<void> {
   try {
     if (getAiServiceMode() === 'custom') restoreCustomDefault();
+    // Nothing has failed where there is no such service.
+    if (builtinServiceUrl() === '') return;
     await ensureBuiltinLogin();
     if (getAiServiceMode() === 'builtin') await installBuiltinService();
     scheduleBuiltinRelogin();
@@ -68,14 +70,14 @@ function inOneGo(...steps: (() => void)[]): void {
 
 /** In the built-in mode it first connects what is missing. */
 export async function builtinStatus(): Promise<BuiltinStatus> {
-  const mode = getAiServiceMode();
   const isConnected = isTokenFresh(loadBuiltinState()) && !builtinNeedsSetup();
-  const identity_note = mode === 'builtin' && !isConnected ? await retryBuiltinConnect() : null;
+  const identity_note = getAiServiceMode() === 'builtin' && !isConnected ? await retryBuiltinConnect() : null;
   const signed_in = isTokenFresh(loadBuiltinState());
   const { balance, error, reachable } = signed_in ? await probeBuiltinBalance() : NO_BALANCE;
   const row = findBuiltinProviderRow();
   return {
-    mode,
+    // As it is now: the user may have changed it during the waits.
+    mode: getAiServiceMode(),
     signed_in,
     provider_installed: row !== null,
     is_default: row?.is_default === 1,

@@ -68,7 +68,7 @@ test.each([
   ['an hour before the end', 7200, 3600],
   ['a minute later at the earliest', 1800, 60],
   // Longer than a timer can run.
-  ['after months', 60 * 86_400, 60 * 86_400 - 3600],
+  ['after weeks', 26 * 86_400, 26 * 86_400 - 3600],
 ])('the token is renewed in time: %s', async (_, expires_in, renewedAfter) => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: Date.now() });
   const answer = { token: 'short', expires_in, credits: 0, is_new: false };
@@ -77,6 +77,14 @@ test.each([
   await vi.advanceTimersByTimeAsync((renewedAfter - 1) * 1000);
   expect(logins()).toBe(1);
   await vi.advanceTimersByTimeAsync(1000);
+  await vi.waitUntil(() => logins() === 2);
+});
+
+test('a token that ran out while the computer slept is renewed soon after', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: Date.now() });
+  const { token_expires_at } = await ensureBuiltinLogin();
+  vi.setSystemTime(token_expires_at! * 1000);
+  await vi.advanceTimersByTimeAsync(600_000);
   await vi.waitUntil(() => logins() === 2);
 });
 

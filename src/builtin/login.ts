@@ -19,8 +19,8 @@ import { builtinServiceUrl, isBuiltinApiBase } from './serviceAddress.ts';
 
 const TOKEN_RENEW_MARGIN_S = 3600;
 const RELOGIN_MIN_DELAY_MS = 60_000;
-/** A longer timer fires at once. */
-const MAX_TIMER_MS = 2 ** 31 - 1;
+/** A computer that sleeps stops its timers, and one above 24 days fires at once: so the clock is looked at in between. */
+const MAX_TIMER_MS = 600_000;
 
 export const builtinNotReadyMessage = '内置AI服务还没连上，正在自动重试；也可以退出重开 Quorvantile。';
 

@@ -13,10 +13,14 @@ let ftsAvailable = false;
 
 /** Closes an open connection; the next `getDatabase` opens the file of this folder. */
 export function useDatabaseFolder(path: string): void {
-  connection?.close();
-  connection = null;
+  closeDatabase();
   ftsAvailable = false;
   folder = path;
+}
+
+export function closeDatabase(): void {
+  connection?.close();
+  connection = null;
 }
 
 /** Whether the full-text table of the knowledge base can be used. */
@@ -37,6 +41,8 @@ function open(): Database.Database {
   connection = database;
   database.pragma('journal_mode = WAL');
   database.pragma('foreign_keys = OFF');
+  // A key that an earlier version left in the clear must not stay behind in the file when it is sealed.
+  database.pragma('secure_delete = FAST');
 
   const hadLessons = tableExists(database, 'learning_lessons');
   database.exec(SCHEMA_SQL);

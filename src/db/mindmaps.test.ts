@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { NodeInput, NodePatch } from '../shared/records/mindmap.ts';
 import { getDatabase } from './index.ts';
 import {
+  canHangUnder,
   createEdge,
   createMindmap,
   createNode,
@@ -116,6 +117,15 @@ test('two nodes that are each other’s parent can be deleted', () => {
   updateNode({ id: b.id, parent_id: a.id });
   deleteNodeTree(a.id);
   expect(listNodes(1)).toEqual([]);
+});
+
+test('a node has no place below itself, nor below what is gone', () => {
+  const top = node();
+  const child = node({ parent_id: top.id });
+  const grandchild = node({ parent_id: child.id });
+  expect([top, child, grandchild].map(({ id }) => canHangUnder(id, child.id))).toEqual([true, false, false]);
+  deleteNodeTree(child.id);
+  expect([top, child, grandchild].map(({ id }) => canHangUnder(id))).toEqual([true, false, false]);
 });
 
 test('a subtree may hold more nodes than a statement takes parameters', () => {

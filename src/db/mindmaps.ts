@@ -151,6 +151,12 @@ const SUBTREE_SQL = `WITH RECURSIVE subtree(id) AS (
   SELECT ? UNION SELECT nodes.id FROM nodes JOIN subtree ON nodes.parent_id = subtree.id
 )`;
 
+/** Whether a node, also one that is still to come, has its place on the map there: not below itself or what is gone. */
+export function canHangUnder(parentId: number, nodeId = 0): boolean {
+  const place = `${SUBTREE_SQL} SELECT 1 FROM nodes WHERE id = ? AND id NOT IN subtree`;
+  return getDatabase().prepare(place).get(nodeId, parentId) !== undefined;
+}
+
 /** Deletes a node with everything below it and every edge that touches any of them, and gives what is gone. */
 export function deleteNodeTree(id: number): NodesAndEdges {
   const database = getDatabase();

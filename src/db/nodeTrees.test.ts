@@ -9,8 +9,9 @@ import {
   listEdges,
   listMindmaps,
   listNodes,
+  updateNode,
 } from './mindmaps.ts';
-import { importMindmap, insertNodeTree, restoreNodes } from './nodeTrees.ts';
+import { importMindmap, insertNodeTree, restoreNodes, writeTaskTexts } from './nodeTrees.ts';
 import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from './temporaryDatabase.ts';
 
 useTemporaryDatabase();
@@ -69,6 +70,14 @@ test('a task’s tree is inserted once, however many pages ask and also after a 
   expect(insertNodeTree(input)).toEqual(first);
   expect(dumpDatabase()).toEqual(before);
   expect(insertNodeTree({ ...input, task_id: 8 }).nodes).toHaveLength(4);
+});
+
+test('a task’s texts are written once, and never over what was edited since', () => {
+  const { id } = mapWithNode();
+  expect(writeTaskTexts({ task_id: 7, id, content: 'AI 写的' }).content).toBe('AI 写的');
+  updateNode({ id, content: '后来改的' });
+  expect(writeTaskTexts({ task_id: 7, id, content: 'AI 写的' }).content).toBe('后来改的');
+  expect(writeTaskTexts({ task_id: 8, id, content: '新的回答' }).content).toBe('新的回答');
 });
 
 test('a generated map comes with its root, once', () => {

@@ -5,6 +5,7 @@ import type {
   MindmapCopy,
   MindmapEdge,
   MindmapNode,
+  NodePatch,
   NodesAndEdges,
   NodeTreeInput,
   TreeItem,
@@ -17,13 +18,15 @@ import {
   createNode,
   deletedQuestionNodes,
   getMindmap,
+  getNode,
   mapEdgeRow,
   mapNodeRow,
+  updateNode,
 } from './mindmaps.ts';
 import { readSetting, writeSetting } from './settings.ts';
 import { isoToUnixSeconds, nowUnixSeconds } from './time.ts';
 
-/** What a task inserted, kept as a setting: it must outlive a restart and the task's own row. */
+/** What a task has put on a map, kept as a setting: it must outlive a restart and the task's own row. */
 interface Insertion {
   at: number;
   mindmap_id: number;
@@ -49,6 +52,23 @@ export function insertNodeTree(input: NodeTreeInput): InsertedTree {
       writeSetting(key, insertion);
     }
     return { mindmap: getMindmap(insertion.mindmap_id), ...readByIds(insertion.nodes, insertion.edges) };
+  })();
+}
+
+/** The same for texts: a phone that wakes up hours later must not write over what was edited since. */
+export function writeTaskTexts({ task_id, ...patch }: NodePatch & { task_id: number }): MindmapNode {
+  const key = `${INSERTION_KEY}${task_id}`;
+  return getDatabase().transaction(() => {
+    if (readSetting(key)) {
+      const node = getNode(patch.id);
+      if (!node) throw new Error('这个节点已经不在了');
+      return node;
+    }
+    const node = updateNode(patch);
+    const { id, mindmap_id } = node;
+    forgetOldInsertions();
+    writeSetting(key, { at: nowUnixSeconds(), mindmap_id, nodes: [id], edges: [] } satisfies Insertion);
+    return node;
   })();
 }
 

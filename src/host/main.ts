@@ -5,7 +5,7 @@
 import { cleanupExpired } from '../ai/callLog.ts';
 import { attachPromptOverrideStore } from '../ai/promptRegistry/overrideStore.ts';
 import { startBuiltinService } from '../builtin/builtinService.ts';
-import { getDatabase, useDatabaseFolder } from '../db/index.ts';
+import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledgeBases.ts';
 import { log } from '../shared/log.ts';
 import { getWebAccessInfo } from '../web/addresses.ts';
@@ -69,7 +69,7 @@ async function stopHost(): Promise<void> {
   stopWebServer();
   await getMainWindow()?.close();
   // Brings everything into the one file that people copy when they keep a backup.
-  getDatabase().close();
+  closeDatabase();
   releaseSingleInstance();
   process.exit(0);
 }

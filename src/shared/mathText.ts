@@ -9,8 +9,11 @@ export function renderMathAsText(text: string | null | undefined): string {
   if (!text.includes('\\') && !text.includes('$')) return text;
 
   const code: string[] = [];
+  const restore = (marked: string) =>
+    marked.replace(/\0(\d+)\0/g, (mark, index) => code[Number(index)] ?? mark);
   const protect = (span: string) => {
-    code.push(span);
+    // Backticks on one line can enclose a fence that is protected already.
+    code.push(restore(span));
     return `${MATH_PLACEHOLDER_MARK}${code.length - 1}${MATH_PLACEHOLDER_MARK}`;
   };
 
@@ -28,7 +31,7 @@ export function renderMathAsText(text: string | null | undefined): string {
     .replace(/\n{3,}/g, '\n\n')
     .replace(/^\n+/, '')
     .trimEnd();
-  return out.replace(/\0(\d+)\0/g, (mark, index) => code[Number(index)] ?? mark);
+  return restore(out);
 }
 
 /** Display math always stands as a paragraph of its own. */

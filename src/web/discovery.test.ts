@@ -6,7 +6,8 @@ import { discoveryServiceName, startDiscovery, stopDiscovery } from './discovery
 interface FakeResponder {
   socket: EventEmitter;
   published: Record<string, unknown>;
-  service: { stop: (done?: () => void) => void };
+  /** Another computer answers to the name. */
+  nameIsTaken: () => void;
   destroyed: boolean;
 }
 
@@ -22,15 +23,20 @@ vi.mock('bonjour-service', async () => {
     server = { mdns: new EventEmitter() };
     socket = this.server.mdns;
     published = {};
-    service = {};
+    nameIsTaken = () => {};
+    registry = {
+      probe: (_socket: unknown, _service: unknown, answer: (isTaken: boolean) => void) => {
+        this.nameIsTaken = () => answer(true);
+      },
+    };
     destroyed = false;
     constructor() {
       responders.push(this as unknown as FakeResponder);
     }
     publish(record: object) {
       this.published = record;
-      this.service = Object.assign(new EventEmitter(), { stop: (done: () => void) => done() });
-      return this.service;
+      this.registry.probe(null, null, () => {});
+      return Object.assign(new EventEmitter(), { stop: (done: () => void) => done() });
     }
     destroy() {
       this.destroyed = true;
@@ -94,8 +100,8 @@ it('announces the server, and announces it again after errors without filling th
 
 it('takes the next name when another computer has the first', () => {
   startDiscovery(8321);
-  responders[0]!.service.stop();
-  responders[1]!.service.stop();
+  responders[0]!.nameIsTaken();
+  responders[1]!.nameIsTaken();
   const names = responders.map(({ published }) => published.name);
   expect(names).toEqual([names[0], `${names[0]}-2`, `${names[0]}-3`]);
   expect(responders.map(({ destroyed }) => destroyed)).toEqual([true, true, false]);

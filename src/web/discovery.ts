@@ -52,6 +52,10 @@ function publishDiscovery(port: number, attempt = 1): void {
     if (socket) socket.on('error', retryAfter('mDNS 套接字出错'));
     else logDiscoveryError('mDNS 拿不到套接字，无法接住它的错误事件', new Error('mdns emitter missing'));
 
+    whenNameIsTaken(responder, () => {
+      responder.destroy();
+      publishDiscovery(port, attempt + 1);
+    });
     const service = responder.publish({
       name: discoveryServiceName(hostname(), attempt),
       type: DISCOVERY_SERVICE_TYPE,
@@ -61,13 +65,6 @@ function publishDiscovery(port: number, attempt = 1): void {
     });
     publishedService = service;
     service.on('error', retryAfter('mDNS 公告出错'));
-    const stop = service.stop;
-    // The library stops a service whose name another computer has, with a goodbye that hides that computer too.
-    service.stop = (done?: () => void) => {
-      if (done) return stop(done);
-      responder.destroy();
-      publishDiscovery(port, attempt + 1);
-    };
     log.info(`[Discovery] mDNS 已公告 _${DISCOVERY_SERVICE_TYPE}._tcp.local，端口 ${port}`);
   } catch (error) {
     retryAfter('mDNS 公告失败')(error);
@@ -91,6 +88,16 @@ function joinAddresses(addresses: string[]): string {
     (_, index) => `ip=${addresses.slice(0, index + 1).join(',')}`.length <= TEXT_ENTRY_BYTES,
   );
   return fitting.join(',');
+}
+
+type Probe = (socket: unknown, service: unknown, answer: (isTaken: boolean) => void) => void;
+
+/** Left to itself, the library prints the error and says a goodbye that hides the computer which has the name. */
+function whenNameIsTaken(responder: Responder, takeNext: () => void): void {
+  const { registry } = responder as unknown as { registry: { probe: Probe } };
+  const probe = registry.probe.bind(registry);
+  registry.probe = (socket, service, answer) =>
+    probe(socket, service, (isTaken) => (isTaken ? takeNext() : answer(false)));
 }
 
 /** The responder keeps its socket to itself, but an error that nobody listens to would end the program. */

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { unpackBinary } from '../shared/api/binary.ts';
 import { log } from '../shared/log.ts';
 import { errorText, sendError, sendJson } from './answers.ts';
-import { requireUploadedFile } from './uploads.ts';
+import { requireUploadedFile, takeUploadedJson } from './uploads.ts';
 
 export type HandlerTable = Record<string, (...args: never[]) => unknown>;
 
@@ -33,8 +33,7 @@ export async function handleInvoke(
   handlers: HandlerTable,
 ): Promise<void> {
   try {
-    const body = await readRequestBody(request, INVOKE_BODY_LIMIT);
-    const call = JSON.parse(body.toString('utf8')) as { channel?: unknown; args?: unknown } | null;
+    const call = await readCall(request);
     const channel = call?.channel;
     if (typeof channel !== 'string' || channel === '') return sendError(response, 400, '缺少 channel 参数');
 
@@ -48,6 +47,19 @@ export async function handleInvoke(
     log.error(`[Web] invoke failed: ${errorText(error)}`);
     sendJson(response, 200, { ok: false, error: errorText(error) });
   }
+}
+
+interface Call {
+  channel?: unknown;
+  args?: unknown;
+  /** The path of an uploaded file that holds the call itself, which was too long for a request. */
+  uploaded?: unknown;
+}
+
+async function readCall(request: IncomingMessage): Promise<Call | null> {
+  const body = await readRequestBody(request, INVOKE_BODY_LIMIT);
+  const call = JSON.parse(body.toString('utf8')) as Call | null;
+  return call?.uploaded === undefined ? call : takeUploadedJson(call.uploaded);
 }
 
 /** Only what the table itself holds: every object also has a "constructor". */

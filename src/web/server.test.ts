@@ -296,6 +296,17 @@ describe('uploads', () => {
     });
   });
 
+  it('bring calls that are too long for a request, once', async () => {
+    const call = JSON.stringify({ channel: 'test:echo', args: ['图'] });
+    const { filepath } = (await upload('call.json', call)).json();
+    const post = async (uploaded: string) =>
+      (await send('POST', '/api/invoke', { body: JSON.stringify({ uploaded }) })).json();
+    expect(await post(filepath)).toEqual({ ok: true, result: ['图'] });
+    expect(existsSync(filepath)).toBe(false);
+    const elsewhere = write('call.json', call);
+    expect(await post(elsewhere)).toEqual({ ok: false, error: '只能读取从网页上传的文件' });
+  });
+
   it('removes those of earlier days at the next start, but never a document', async () => {
     const old = write('web-uploads/old.pdf', 'old');
     const document = write('web-uploads/document.pdf', 'document');

@@ -1,7 +1,7 @@
 /** Documents that a browser uploads: the counterpart of the desktop's file dialog. */
 import { randomUUID } from 'node:crypto';
 import { readdirSync, statSync, unlinkSync } from 'node:fs';
-import { realpath, rm, stat, writeFile } from 'node:fs/promises';
+import { readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, extname, join } from 'node:path';
 import { getDatabase } from '../db/index.ts';
@@ -72,6 +72,14 @@ export async function requireUploadedFile(input: unknown): Promise<void> {
   const filepath = (input as { filepath?: unknown } | null | undefined)?.filepath;
   if (typeof filepath === 'string' && (await isUpload(filepath).catch(() => false))) return;
   throw new Error('只能读取从网页上传的文件');
+}
+
+/** Reads an upload that nobody needs afterwards. */
+export async function takeUploadedJson<T>(filepath: unknown): Promise<T> {
+  await requireUploadedFile({ filepath });
+  const content = JSON.parse(await readFile(filepath as string, 'utf8'));
+  await rm(filepath as string);
+  return content;
 }
 
 async function isUpload(filepath: string): Promise<boolean> {

@@ -73,7 +73,7 @@ const DECK_SLIDES_SCHEMA = {
     type: 'object',
     description: '一页幻灯片。',
     properties: {
-      title: { type: 'string', description: '页标题，用一句话说明这一页讲什么。' },
+      title: { type: 'string', description: '页标题，用简短的一句话说明这一页讲什么。' },
       body: {
         type: 'string',
         description:
@@ -110,7 +110,7 @@ export const MINDMAP_JSON_SCHEMA = {
             '这个节点的演示文稿。每一页是一个不可再拆的知识单元，页数由节点需要讲全的内容决定。系统逐页放映，依次朗读每一步的 say，并随讲稿逐处点亮 light 指认的正文。',
           items: { $ref: '#/$defs/slide' },
         },
-        children: { type: 'array', description: '子节点。', items: { $ref: '#/$defs/node' } },
+        children: { type: 'array', description: '子节点，没有时省略。', items: { $ref: '#/$defs/node' } },
       },
       required: ['title'],
     },
@@ -163,7 +163,7 @@ export const DECK_FROM_ARTICLE_SCHEMA = {
         type: 'object',
         description: '一页幻灯片。',
         properties: {
-          title: { type: 'string', description: '页标题，用一句话说明这一页讲什么。' },
+          title: { type: 'string', description: '页标题，用简短的一句话说明这一页讲什么。' },
           body: {
             type: 'string',
             description:

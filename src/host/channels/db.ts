@@ -1,4 +1,5 @@
 import {
+  canHangUnder,
   createEdge,
   createMindmap,
   createNode,
@@ -12,24 +13,47 @@ import {
   updateMindmap,
   updateNode,
 } from '../../db/mindmaps.ts';
-import { importMindmap, insertNodeTree, restoreNodes } from '../../db/nodeTrees.ts';
+import { importMindmap, insertNodeTree, restoreNodes, writeTaskTexts } from '../../db/nodeTrees.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { broadcast } from '../events.ts';
 import { guarded } from './guarded.ts';
+
+/** Two devices that change one map at once could else hang a card where nobody ever sees it again. */
+function whereItIsSeen<Input extends { id?: number; parent_id?: number | null }, Result>(
+  write: (input: Input) => Result,
+) {
+  return (input: Input): Result => {
+    if (input.parent_id != null && !canHangUnder(input.parent_id, input.id)) {
+      throw new Error('那里已经挂不上了：导图在别的设备上改过');
+    }
+    return write(input);
+  };
+}
+
+/** Every device shows the same list of maps. */
+function tellingAll<A extends unknown[], Result>(write: (...args: A) => Result) {
+  return (...args: A): Result => {
+    const result = write(...args);
+    broadcast('mindmap:list-changed', null);
+    return result;
+  };
+}
 
 export const dbHandlers: ChannelGroup<'db'> = {
   'db:listMindmaps': guarded('listMindmaps', listMindmaps),
   'db:getMindmap': guarded('getMindmap', getMindmap),
-  'db:createMindmap': guarded('createMindmap', createMindmap),
-  'db:importMindmap': guarded('importMindmap', importMindmap),
-  'db:updateMindmap': guarded('updateMindmap', updateMindmap),
-  'db:deleteMindmap': guarded('deleteMindmap', deleteMindmap),
+  'db:createMindmap': guarded('createMindmap', tellingAll(createMindmap)),
+  'db:importMindmap': guarded('importMindmap', tellingAll(importMindmap)),
+  'db:updateMindmap': guarded('updateMindmap', tellingAll(updateMindmap)),
+  'db:deleteMindmap': guarded('deleteMindmap', tellingAll(deleteMindmap)),
   'db:getNodes': guarded('getNodes', listNodes),
-  'db:createNode': guarded('createNode', createNode),
-  'db:updateNode': guarded('updateNode', updateNode),
+  'db:createNode': guarded('createNode', whereItIsSeen(createNode)),
+  'db:updateNode': guarded('updateNode', whereItIsSeen(updateNode)),
   'db:deleteNode': guarded('deleteNode', deleteNodeTree),
   'db:getEdges': guarded('getEdges', listEdges),
   'db:createEdge': guarded('createEdge', createEdge),
   'db:deleteEdge': guarded('deleteEdge', deleteEdge),
-  'db:insertNodeTree': guarded('insertNodeTree', insertNodeTree),
+  'db:insertNodeTree': guarded('insertNodeTree', tellingAll(insertNodeTree)),
+  'db:writeTaskTexts': guarded('writeTaskTexts', writeTaskTexts),
   'db:restoreNodes': guarded('restoreNodes', restoreNodes),
 };

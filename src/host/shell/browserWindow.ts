@@ -2,12 +2,16 @@
  * The window of the program: a Chromium-family browser in application mode, driven over a pipe. The page comes from an
  * address that exists only in this window, and calls the host through a function that works in its main frame alone.
  */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import puppeteer, { type Browser, type CDPSession, type Protocol } from 'puppeteer-core';
 import { PAGE_ADDRESS } from '../../shared/api/windowCarrier.ts';
 import { log } from '../../shared/log.ts';
+import { browserPipe } from './browserPipe.ts';
 import { browserArguments, prepareProfile } from './browserProgram.ts';
 import { type ContentServer, startContentServer } from './contentServer.ts';
 import type { DesktopShell, PageServices, ShellWindow } from './DesktopShell.ts';
@@ -19,6 +23,8 @@ import splash from './splash.html?raw';
 
 /** A new window that asks for no page in this time is an empty one. */
 const EMPTY_WINDOW_MS = 1000;
+/** How long a browser may take to end after its connection. */
+const BROWSER_END_MS = 1000;
 
 export interface BrowserShellOptions {
   browser: string;
@@ -29,6 +35,7 @@ export interface BrowserShellOptions {
 }
 
 interface OpenWindow {
+  program: ChildProcess;
   browser: Browser;
   /** Speaks for the whole browser. */
   root: CDPSession;
@@ -41,25 +48,44 @@ interface OpenWindow {
 export function browserShell(options: BrowserShellOptions): DesktopShell {
   return {
     createWindow(services, events) {
-      let destroyed = false;
-      const opening = openWindow(options, services);
-      opening.then(
-        ({ browser }) => {
-          const close = () => {
-            if (destroyed) return;
-            destroyed = true;
-            events.onClosed();
-          };
-          if (browser.connected) browser.on('disconnected', close);
-          else close();
-        },
-        (error) => {
+      let state: 'starting' | 'loading' | 'open' | 'destroyed' = 'starting';
+      const enter = (next: 'loading' | 'open') => {
+        if (state !== 'destroyed') state = next;
+      };
+      const destroy = (report: () => void) => {
+        if (state === 'destroyed') return;
+        state = 'destroyed';
+        report();
+      };
+      const fail = (error: unknown) =>
+        destroy(() => {
           log.error('[Window] The window could not be opened:', error);
-          destroyed = true;
           events.onUnavailable();
-        },
-      );
-      return shellWindow(opening, () => destroyed);
+        });
+
+      const open = async () => {
+        const program = startBrowser(options);
+        program.on('error', fail);
+        program.stdio[4]!.once('data', () => enter('loading'));
+        program.on('exit', (code) => {
+          // People also close a window whose page is not there yet; then the browser ends well.
+          if (state === 'open' || (state === 'loading' && code === 0)) destroy(events.onClosed);
+          else fail(new Error(`The browser has ended (${code})`));
+        });
+        try {
+          const window = await openWindow(program, options, services);
+          enter('open');
+          return window;
+        } catch (error) {
+          // When the window was closed, the connection breaks a moment before the browser ends.
+          await Promise.race([once(program, 'exit'), delay(BROWSER_END_MS)]);
+          program.kill();
+          throw error;
+        }
+      };
+      const opening = open();
+      opening.catch(fail);
+      return shellWindow(opening, () => state === 'destroyed');
     },
   };
 }
@@ -86,7 +112,13 @@ function shellWindow(opening: Promise<OpenWindow>, isDestroyed: () => boolean): 
         if (bounds.windowState === 'minimized') await setWindowState(window, 'normal');
         await window.page.send('Page.bringToFront');
       }),
-    close: () => opening.then(({ browser }) => browser.close()).catch(ignore),
+    close: async () => {
+      const window = await opening.catch(ignore);
+      if (!window || isDestroyed()) return;
+      const ended = once(window.program, 'exit');
+      await window.browser.close();
+      await ended;
+    },
     minimize: () => order((window) => setWindowState(window, 'minimized')),
     maximize: () => order((window) => setWindowState(window, 'maximized')),
     unmaximize: () => order((window) => setWindowState(window, 'normal')),
@@ -96,51 +128,58 @@ function shellWindow(opening: Promise<OpenWindow>, isDestroyed: () => boolean): 
   };
 }
 
-async function openWindow(options: BrowserShellOptions, services: PageServices): Promise<OpenWindow> {
-  const profile = prepareProfile(options.browser, options.profileFolder);
-  const browser = await puppeteer.launch({
-    executablePath: options.browser,
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: browserArguments(profile, writeSplash(profile)),
-    waitForInitialPage: false,
-    // The host ends the browser itself.
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
+function startBrowser({ browser, profileFolder, devServerUrl }: BrowserShellOptions): ChildProcess {
+  const profile = prepareProfile(browser, profileFolder);
+  const args = browserArguments(profile, writeSplash(profile));
+  if (devServerUrl) args.push('--auto-open-devtools-for-tabs');
+  return spawn(browser, [...args, '--remote-debugging-pipe'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // A Ctrl+C in the terminal is for the host, which ends the browser itself.
+    detached: process.platform !== 'win32',
   });
-  try {
-    const root = await browser.target().createCDPSession();
-    const target = await browser.waitForTarget((candidate) => candidate.type() === 'page');
-    const page = await target.createCDPSession();
-    const { targetInfo } = await page.send('Target.getTargetInfo');
-    const { targetId } = targetInfo;
-    const address = options.devServerUrl ?? PAGE_ADDRESS;
-    const { origin } = new URL(address);
+}
 
-    forwardPageLog(page, options.pageLogLevel);
-    const content = await startContentServer(services);
-    browser.on('disconnected', content.close);
-    const send = await carryCalls(page, { frameId: targetId, origin }, services, content);
-    await keepToOnePage(root, targetId);
-    await answerRequests(root, targetId, origin, content);
-    await root.send('Browser.grantPermissions', {
-      origin,
-      permissions: ['audioCapture', 'clipboardSanitizedWrite'],
-    });
-    // On macOS a browser goes on without windows.
-    root.on('Target.targetDestroyed', (event) => {
-      if (event.targetId === targetId) browser.close().catch(ignore);
-    });
+async function openWindow(
+  program: ChildProcess,
+  options: BrowserShellOptions,
+  services: PageServices,
+): Promise<OpenWindow> {
+  const browser = await puppeteer.connect({ transport: browserPipe(program), defaultViewport: null });
+  const root = await browser.target().createCDPSession();
+  const target = await browser.waitForTarget(
+    (candidate) => candidate.type() === 'page' && !isDeveloperTools(candidate.url()),
+  );
+  const page = await target.createCDPSession();
+  const { targetInfo } = await page.send('Target.getTargetInfo');
+  const { targetId } = targetInfo;
+  const address = options.devServerUrl ?? PAGE_ADDRESS;
+  const { origin } = new URL(address);
 
-    log.info('Loading renderer from:', address);
-    const { errorText } = await page.send('Page.navigate', { url: address });
-    if (errorText) log.error('Failed to load:', { errorDescription: errorText });
-    return { browser, root, page, targetId, send };
-  } catch (error) {
-    await browser.close().catch(ignore);
-    throw error;
-  }
+  forwardPageLog(page, options.pageLogLevel);
+  const content = await startContentServer(services);
+  browser.on('disconnected', content.close);
+  const send = await carryCalls(page, { frameId: targetId, origin }, services, content);
+  await keepToOnePage(root, targetId);
+  await answerRequests(root, targetId, origin, content);
+  await root.send('Browser.grantPermissions', {
+    origin,
+    permissions: ['audioCapture', 'clipboardSanitizedWrite'],
+  });
+  // On macOS a browser goes on without windows.
+  root.on('Target.targetDestroyed', (event) => {
+    if (event.targetId === targetId) browser.close().catch(ignore);
+  });
+
+  root.on('Target.targetCrashed', ({ targetId: crashed, status, errorCode }) => {
+    if (crashed !== targetId) return;
+    log.error('Renderer process crashed:', { killed: status === 'killed' });
+    log.error('Renderer process gone:', { reason: status, exitCode: errorCode });
+  });
+
+  log.info('Loading renderer from:', address);
+  const { errorText } = await page.send('Page.navigate', { url: address });
+  if (errorText) log.error('Failed to load:', { errorDescription: errorText });
+  return { program, browser, root, page, targetId, send };
 }
 
 /** Shown in the window while the page loads. From a file, as the window is called by the address until it has a title. */
@@ -193,11 +232,15 @@ async function answerRequests(
 async function keepToOnePage(root: CDPSession, targetId: string): Promise<void> {
   root.on('Target.targetCreated', ({ targetInfo }) => {
     if (targetInfo.type !== 'page' || targetInfo.targetId === targetId) return;
-    if (targetInfo.url.startsWith('devtools://')) return;
+    if (isDeveloperTools(targetInfo.url)) return;
     const close = () => root.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(ignore);
     setTimeout(close, EMPTY_WINDOW_MS).unref();
   });
   await root.send('Target.setDiscoverTargets', { discover: true });
+}
+
+function isDeveloperTools(url: string): boolean {
+  return url.startsWith('devtools://');
 }
 
 function readBounds({ root, targetId }: OpenWindow) {

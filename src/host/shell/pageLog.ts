@@ -1,4 +1,4 @@
-/** Writes what the page prints to its console, and what befalls it, into the host's log. */
+/** Writes what the page prints to its console into the host's log. */
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { type LogLevel, log } from '../../shared/log.ts';
 
@@ -22,8 +22,6 @@ export function forwardPageLog(page: CDPSession, lowest: PageLogLevel): void {
   page.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, stackTrace } }) => {
     write('error', exception?.description ?? text, stackTrace?.callFrames[0]);
   });
-  page.on('Inspector.targetCrashed', () => log.error('Renderer process crashed:', { killed: false }));
-  page.send('Inspector.enable').catch(() => {});
 }
 
 function showArgument({ value, description }: Protocol.Runtime.RemoteObject): string {

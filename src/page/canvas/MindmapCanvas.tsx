@@ -1,6 +1,7 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
 import { uiStore } from '../settings-store.ts';
 import './canvas.css';
+import type { CardActionHit } from './card/state.ts';
 import { CanvasEngine } from './engine/CanvasEngine.ts';
 import { CanvasInteraction } from './input/CanvasInteraction.ts';
 import type { CanvasInteractionCallbacks } from './input/callbacks.ts';
@@ -12,7 +13,7 @@ import { normalizeThemeName } from './theme.ts';
 interface MindmapCanvasProps extends CanvasInteractionCallbacks {
   ws: CanvasScope;
   onEngineReady?: (engine: CanvasEngine, container: HTMLElement) => void;
-  /** Open cards have buttons for playback, recall, animation and narration. */
+  /** Open cards have buttons: for their narration, and for whatever else this screen can answer. */
   enableNodePlayback?: boolean;
   onRecap?: () => void;
   recapBusy?: boolean;
@@ -32,9 +33,8 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
   onMount(() => {
     engine = new CanvasEngine(canvas, props.ws);
     engine.setCanvasTheme(normalizeThemeName(uiStore.theme));
-    engine.setNodePlaybackControls(props.enableNodePlayback ?? false);
+    engine.setNodePlaybackControls(props.enableNodePlayback ? cardActions(props) : []);
     engine.setAskOnSelectControls(props.onAskAboutSelection !== undefined);
-    engine.setRecallButtonControls(props.onRecall !== undefined);
     engine.start();
     props.onEngineReady?.(engine, container);
 
@@ -98,4 +98,12 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
       </Show>
     </div>
   );
+}
+
+function cardActions(callbacks: CanvasInteractionCallbacks): CardActionHit[] {
+  const actions: CardActionHit[] = ['narration'];
+  if (callbacks.onPlaySlides) actions.push('play-deck', 'play-page');
+  if (callbacks.onToggleAnimation) actions.push('animation');
+  if (callbacks.onRecall) actions.push('recall');
+  return actions;
 }

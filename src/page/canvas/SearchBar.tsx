@@ -3,6 +3,7 @@ import ChevronRight from 'lucide-solid/icons/chevron-right';
 import X from 'lucide-solid/icons/x';
 import { createMemo, createSignal, onMount, untrack } from 'solid-js';
 import type { NodeMap } from '../../shared/tree.ts';
+import { isComposing } from '../ui/composing.ts';
 import { createNodeSearch } from './search.ts';
 
 /** What was searched for last; it is there again when the bar opens anew. */
@@ -47,7 +48,7 @@ export function SearchBar(props: SearchBarProps) {
     if (found !== undefined) props.onFound(found);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.isComposing) return;
+    if (isComposing(event)) return;
     if (event.key === 'Enter') step(1);
     if (event.key === 'Escape') props.onClose();
   };

@@ -63,6 +63,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
     <div class="editor-page">
       <MindmapCanvas
         ws={scope}
+        enableNodePlayback
         onEngineReady={(ready) => {
           engine = ready;
           props.ws.attachEngine(ready);

@@ -1,4 +1,5 @@
 import { createSignal, Show } from 'solid-js';
+import { isComposing } from '../ui/composing.ts';
 import { Modal } from '../ui/Modal.tsx';
 import { createQueue } from '../workspace/queue.ts';
 
@@ -73,7 +74,7 @@ function PromptDialog(props: PromptRequest & PromptDialogProps) {
         placeholder={props.placeholder}
         value={text()}
         onInput={(event) => setText(event.currentTarget.value)}
-        onKeyDown={(event) => event.key === 'Enter' && !event.isComposing && confirm()}
+        onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && confirm()}
       />
     </Modal>
   );

@@ -134,24 +134,31 @@ function SettingsRail(props: { sections: SettingsSection[] }) {
           {(group) => (
             <>
               <h2>{group.name}</h2>
-              <For each={group.sections}>
-                {(section) => (
-                  <button
-                    type="button"
-                    class="settings-item"
-                    classList={{ active: section.id === activeSettingsSection() }}
-                    aria-current={section.id === activeSettingsSection() ? 'page' : undefined}
-                    onClick={() => setActiveSettingsSection(section.id)}
-                  >
-                    <section.icon size={17} />
-                    {section.label}
-                  </button>
-                )}
-              </For>
+              <For each={group.sections}>{(section) => <RailItem section={section} />}</For>
             </>
           )}
         </For>
       </div>
     </nav>
+  );
+}
+
+function RailItem(props: { section: SettingsSection }) {
+  let item!: HTMLButtonElement;
+  const isShown = () => props.section.id === activeSettingsSection();
+  // On a phone the row is longer than the screen.
+  createEffect(() => isShown() && item.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
+  return (
+    <button
+      ref={item}
+      type="button"
+      class="settings-item"
+      classList={{ active: isShown() }}
+      aria-current={isShown() ? 'page' : undefined}
+      onClick={() => setActiveSettingsSection(props.section.id)}
+    >
+      <props.section.icon size={17} />
+      {props.section.label}
+    </button>
   );
 }

@@ -1,5 +1,5 @@
 import './app.css';
-import { createSignal, For, onMount, Show } from 'solid-js';
+import { createEffect, createSignal, For, onMount, Show } from 'solid-js';
 import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
 import { toggleTaskCenter, uiStore } from '../settings-store.ts';
 import { onDemand } from '../ui/onDemand.tsx';
@@ -34,6 +34,11 @@ export function App() {
     if (!firstTime && currentPage() === 'list') showOpenMaps();
     setReady(true);
   });
+
+  // Another device may have deleted the last open map.
+  createEffect(
+    () => ready() && currentPage() === 'editor' && workspaces().length === 0 && navigateTo('list'),
+  );
 
   return (
     <>

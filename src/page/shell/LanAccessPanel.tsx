@@ -2,7 +2,7 @@ import './lanAccess.css';
 import { createSignal, For, type JSX, Show } from 'solid-js';
 import type { WebAccessInfo } from '../../shared/records/system.ts';
 import { copyText } from '../ui/clipboard.ts';
-import { QrCodeImage } from './QrCodeImage.tsx';
+import { QrCodeImage } from '../ui/QrCodeImage.tsx';
 
 const COPIED_SHOWN_MS = 1500;
 

@@ -2,7 +2,8 @@ import './mapList.css';
 import Plus from 'lucide-solid/icons/plus';
 import Search from 'lucide-solid/icons/search';
 import Trash from 'lucide-solid/icons/trash';
-import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from 'solid-js';
+import { createMemo, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
+import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
@@ -32,10 +33,10 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
   const loadMaps = async () => {
     try {
       setMaps(await desktopAPI.db.listMindmaps());
+      setLoaded(true);
     } catch (error) {
       console.error('Failed to load mindmaps:', error);
     }
-    setLoaded(true);
   };
   const remove = async (map: Mindmap) => {
     if (!confirm('确定要删除这个思维导图吗？此操作不可撤销。')) return;
@@ -48,18 +49,14 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
     }
   };
 
-  // Nobody tells of maps that other devices made or deleted; whoever comes back sees them.
-  const refresh = () => document.visibilityState === 'visible' && loadMaps();
-  // A generated map is opened by itself.
-  createEffect(on(workspaces, loadMaps, { defer: true }));
   onMount(async () => {
     let left = false;
-    window.addEventListener('focus', refresh);
-    document.addEventListener('visibilitychange', refresh);
+    const unsubscribe = desktopAPI.onMindmapListChanged(loadMaps);
+    window.addEventListener(EVENTS_RESUMED, loadMaps);
     onCleanup(() => {
       left = true;
-      window.removeEventListener('focus', refresh);
-      document.removeEventListener('visibilitychange', refresh);
+      unsubscribe();
+      window.removeEventListener(EVENTS_RESUMED, loadMaps);
     });
 
     const goesOn = !visited && !wasEditorShown();
@@ -167,8 +164,12 @@ function CreateRow(props: { onCreated: (map: Mindmap) => Promise<void> }) {
     if (!name || creating()) return;
     setCreating(true);
     try {
-      const map = await desktopAPI.db.createMindmap({ title: name, description: '', visibility: 'private' });
-      await desktopAPI.db.createNode({ mindmap_id: map.id, parent_id: null, node_type: 'root', title: name });
+      // In one call: a map that lost its root on the way could never be written on.
+      const map = await desktopAPI.db.importMindmap({
+        mindmap: { title: name, description: '', visibility: 'private' },
+        nodes: [{ parent: null, node_type: 'root', title: name }],
+        edges: [],
+      });
       setTitle('');
       await props.onCreated(map);
     } catch (error) {

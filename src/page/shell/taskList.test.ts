@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createDesktopApi } from '../../shared/api/desktopApi.ts';
 import type { EventChannel, EventMap } from '../../shared/api/events.ts';
 import type { Task, TaskStatus } from '../../shared/records/task.ts';
+import { isTaskRunning, noteTask } from '../workspace/runningTasks.ts';
 import { createTaskList } from './taskList.ts';
 
 const listeners = new Map<string, (payload: never) => void>();
@@ -62,7 +63,9 @@ it('follows the events, the newest task first', async () => {
 
 it('keeps a task stopped that the user has stopped, whatever its end is called', async () => {
   await load(task(1, 'running'));
+  noteTask(task(1, 'running'));
   await list.stop(1);
+  expect(isTaskRunning()).toBe(false);
   emit('task:progress', { id: 1, progress: 80 });
   emit('task:error', { id: 1, error: 'Task aborted' });
   expect(states()).toEqual([[1, 'stopped']]);

@@ -1,6 +1,9 @@
 /** The tasks of the task center, newest first. They follow the host's events as long as the component lives. */
 import { createMemo, createSignal, onCleanup, onMount } from 'solid-js';
+import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import type { Task } from '../../shared/records/task.ts';
+import { createQueue } from '../workspace/queue.ts';
+import { hideTask } from '../workspace/runningTasks.ts';
 
 export function createTaskList() {
   const [tasks, setTasks] = createSignal<readonly Task[]>([]);
@@ -11,48 +14,61 @@ export function createTaskList() {
     setTasks((current) => current.map((task) => (task.id === id ? { ...task, ...patch(task) } : task)));
 
   /** The list on its way may be older than an event, and would show an ended task as running for good. */
-  const early: (() => void)[] = [];
-  const afterLoad =
+  let early: (() => void)[] | null = null;
+  const inOrder =
     <P>(apply: (payload: P) => void) =>
     (payload: P) => {
-      if (loaded()) apply(payload);
-      else early.push(() => apply(payload));
+      if (early) early.push(() => apply(payload));
+      else apply(payload);
     };
 
-  onMount(async () => {
+  const loads = createQueue();
+  const load = () =>
+    loads(async () => {
+      const waiting: (() => void)[] = [];
+      early = waiting;
+      try {
+        setTasks(await desktopAPI.ai.getTasks());
+      } catch (error) {
+        console.error('Failed to load tasks:', error);
+      }
+      early = null;
+      setLoaded(true);
+      for (const apply of waiting) apply();
+    });
+
+  onMount(() => {
     const subscriptions = [
-      desktopAPI.onTaskCreated((created) => {
-        if (loaded()) setTasks((current) => [created, ...current.filter(({ id }) => id !== created.id)]);
-      }),
+      desktopAPI.onTaskCreated(
+        inOrder((created) =>
+          setTasks((current) => [created, ...current.filter(({ id }) => id !== created.id)]),
+        ),
+      ),
       // What the user has stopped stays stopped, whatever the host still says about it.
       desktopAPI.onTaskProgress(
-        afterLoad(({ id, progress }) =>
+        inOrder(({ id, progress }) =>
           change(id, ({ status }) => (status === 'stopped' ? {} : { progress, status: 'running' })),
         ),
       ),
       desktopAPI.onTaskComplete(
-        afterLoad(({ id, result }) =>
+        inOrder(({ id, result }) =>
           change(id, () => ({ status: 'completed', result: JSON.stringify(result) })),
         ),
       ),
       desktopAPI.onTaskError(
-        afterLoad(({ id, error }) =>
+        inOrder(({ id, error }) =>
           change(id, ({ status }) =>
             status === 'stopped' ? {} : { status: 'failed', error_message: error },
           ),
         ),
       ),
     ];
+    window.addEventListener(EVENTS_RESUMED, load);
     onCleanup(() => {
       for (const unsubscribe of subscriptions) unsubscribe();
+      window.removeEventListener(EVENTS_RESUMED, load);
     });
-    try {
-      setTasks(await desktopAPI.ai.getTasks());
-    } catch (error) {
-      console.error('Failed to load tasks:', error);
-    }
-    setLoaded(true);
-    for (const apply of early) apply();
+    void load();
   });
 
   return {
@@ -66,6 +82,7 @@ export function createTaskList() {
         await desktopAPI.ai.stopTask(id);
         // It may have come to its end before it could be stopped.
         change(id, ({ status }) => (status === 'completed' ? {} : { status: 'stopped' }));
+        hideTask(id);
       } catch (error) {
         console.error('Failed to stop task:', error);
       }

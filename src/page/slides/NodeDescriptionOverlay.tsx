@@ -70,13 +70,15 @@ export function NodeDescriptionOverlay(props: NodeDescriptionOverlayProps) {
                 第 {page() + 1}/{slides().length} 页
               </span>
             </Show>
-            <SlideAnimationButton nodeId={props.node.id} slideIndex={page()} class="btn deck-anim-btn" />
+            <Show when={slides().length > 0}>
+              <SlideAnimationButton nodeId={props.node.id} slideIndex={page()} class="btn deck-anim-btn" />
+            </Show>
             <button type="button" class="close-btn" aria-label="关闭" onClick={() => props.onClose()}>
               <X size={18} />
             </button>
           </header>
           <div ref={content} class="fullscreen-description-content" tabIndex={-1} autofocus>
-            <Show when={slides()[page()]}>
+            <Show when={slides()[page()]} fallback={<p class="empty-state">这里没有能显示的内容</p>}>
               {(slide) => (
                 <div class="description-slide">
                   <SlideView slide={slide()}>

@@ -1,5 +1,5 @@
 import X from 'lucide-solid/icons/x';
-import { type JSX, Show } from 'solid-js';
+import { createUniqueId, type JSX, Show } from 'solid-js';
 import { Portal } from 'solid-js/web';
 import { Backdrop } from './Backdrop.tsx';
 import { holdFocus } from './holdFocus.ts';
@@ -19,6 +19,7 @@ interface ModalProps {
 /** The frame of every dialog. While one is open the page behind it takes neither clicks nor keys. */
 export function Modal(props: ModalProps) {
   let panel!: HTMLDivElement;
+  const titleId = createUniqueId();
 
   holdFocus(
     () => panel,
@@ -35,9 +36,16 @@ export function Modal(props: ModalProps) {
         <Show when={props.closeOnBackdrop !== false}>
           <Backdrop onClose={props.onClose} />
         </Show>
-        <div ref={panel} class={`modal ${props.class ?? ''}`} role="dialog" aria-modal="true" tabIndex={-1}>
+        <div
+          ref={panel}
+          class={`modal ${props.class ?? ''}`}
+          role="dialog"
+          aria-modal="true"
+          aria-labelledby={titleId}
+          tabIndex={-1}
+        >
           <header class="edit-dialog-header">
-            <h2>{props.title}</h2>
+            <h2 id={titleId}>{props.title}</h2>
             <button type="button" class="close-btn" aria-label="关闭" onClick={() => props.onClose()}>
               <X size={18} />
             </button>

@@ -1,4 +1,5 @@
 import { onCleanup, onMount } from 'solid-js';
+import { isComposing } from './composing.ts';
 
 /** The open dialogs, topmost last. */
 const open: symbol[] = [];
@@ -15,7 +16,7 @@ export function holdFocus(panel: () => HTMLElement, onKeyDown: (event: KeyboardE
   const onKey = (event: KeyboardEvent) => {
     if (open.at(-1) !== id) return;
     event.stopPropagation();
-    if (event.type === 'keydown' && !event.isComposing) onKeyDown(event);
+    if (event.type === 'keydown' && !isComposing(event)) onKeyDown(event);
   };
 
   onMount(() => {

@@ -45,6 +45,13 @@ export function sameFields(node: MindmapNode, fields: NodeFields): NodeFields {
   return Object.fromEntries(Object.keys(fields).map((field) => [field, node[field as keyof NodeFields]]));
 }
 
+/** Those of the new values that a record doesn't have yet. */
+export function changedFields(node: MindmapNode, fields: NodeFields): NodeFields {
+  return Object.fromEntries(
+    Object.entries(fields).filter(([field, value]) => value !== node[field as keyof NodeFields]),
+  );
+}
+
 /** Sends all calls at once: one after another, a large subtree would take seconds over Wi-Fi. */
 async function sendFields(
   nodes: NodeMap,

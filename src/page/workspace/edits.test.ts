@@ -158,6 +158,13 @@ it('tells the editor when texts could not be saved', async () => {
   await expect(scope.edits.editNode('999', { title: '新' })).rejects.toThrow('这个节点已经不在了');
 });
 
+it('leaves a title alone that was changed on another device and not here', async () => {
+  const { scope, keys, host } = map;
+  host.updateNode({ id: Number(keys.A), title: '在手机上改的' });
+  await scope.edits.editNode(keys.A, { title: 'A', content: '新' });
+  expect(host.nodes.get(Number(keys.A))).toMatchObject({ title: '在手机上改的', content: '新' });
+});
+
 it('folds in the database, but unfolds for a look only on this page', async () => {
   const { scope, keys, host, node } = map;
   await scope.edits.toggleCollapsed(keys.a1);

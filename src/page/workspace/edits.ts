@@ -4,6 +4,7 @@ import { ancestors, childrenInOrder, hasChildren } from '../../shared/tree.ts';
 import type { MapEdits, NewChildFields } from '../canvas/scope.ts';
 import {
   canHangUnder,
+  changedFields,
   changeFields,
   createChild,
   deleteSubtrees,
@@ -133,11 +134,19 @@ export function createMapEdits(map: OpenMap, undo: UndoManager): WorkspaceEdits 
       edit('Failed to add child node:', null, () => addChild(parentId, fields)),
 
     editNode: (nodeId, fields) =>
-      map.inTurn(async () => {
-        const node = nodeOf(nodeId);
-        if (!node) throw new Error('这个节点已经不在了');
-        const stored = await changeFields(mm, new Map([[nodeId, fields]]));
-        undo.recordEditNode(nodeId, sameFields(node, fields), stored.get(nodeId)!);
-      }),
+      map
+        .inTurn(async () => {
+          const node = nodeOf(nodeId);
+          if (!node) throw new Error('这个节点已经不在了');
+          // Another device may have written the fields that nobody has changed here.
+          const changed = changedFields(node, fields);
+          if (Object.keys(changed).length === 0) return;
+          const stored = await changeFields(mm, new Map([[nodeId, changed]]));
+          undo.recordEditNode(nodeId, sameFields(node, changed), stored.get(nodeId)!);
+        })
+        .catch((error) => {
+          map.reload();
+          throw error;
+        }),
   };
 }

@@ -92,6 +92,7 @@ export function createMemoryHost() {
   }
 
   const handlers: Handlers = {
+    'db:listMindmaps': () => [...mindmaps.values()],
     'db:getMindmap': (id) => mindmaps.get(id) ?? null,
     'db:getNodes': (mapId) =>
       [...nodes.values()]
@@ -150,6 +151,11 @@ export function createMemoryHost() {
         nodes: recordsOf(nodes, made.nodes),
         edges: recordsOf(edges, made.edges),
       };
+    },
+    'db:writeTaskTexts'({ task_id, ...patch }) {
+      if (insertions.has(task_id)) return nodes.get(patch.id)!;
+      insertions.set(task_id, { mindmapId: 0, nodes: [patch.id], edges: [] });
+      return updateNode(patch);
     },
     'settings:getSetting': (key) => settings.get(key) ?? null,
     'settings:setSetting': (key, value) => void settings.set(key, value),

@@ -73,6 +73,25 @@ export async function restoreOpenWorkspaces(): Promise<void> {
   persistOpenWorkspaces();
 }
 
+/**
+ * Closes the maps that another device has deleted: what is written on them would be lost. One with an open dialog stays,
+ * for the texts in it.
+ */
+export async function closeDeletedWorkspaces(): Promise<void> {
+  const open = workspaces();
+  const mindmaps = await desktopAPI.db.listMindmaps().catch(() => null);
+  if (!mindmaps) return;
+  const kept = new Set(mindmaps.map((mindmap) => mindmap.id));
+  if (foreground && document.querySelector('[aria-modal="true"]')) kept.add(foreground.mindmapId);
+  for (const { mindmapId } of open) if (!kept.has(mindmapId)) closeWorkspace(mindmapId);
+}
+
+/** The page has been away, and other devices may have changed its maps meanwhile. */
+export async function catchUpOpenWorkspaces(): Promise<void> {
+  await closeDeletedWorkspaces();
+  for (const workspace of workspaces()) workspace.expire();
+}
+
 /** Only the active map of a shown editor page is in front. To be told before the page changes. */
 export function setEditorPageShown(shown: boolean): void {
   editorPageShown = shown;

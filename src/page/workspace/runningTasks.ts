@@ -45,13 +45,35 @@ export function hasEnded(id: number): boolean {
 export function endTask(id: number): Task | undefined {
   ended.add(id);
   const task = runningTasks().get(id);
-  if (task) setRunningTasks((tasks) => new Map([...tasks].filter(([each]) => each !== id)));
+  hideTask(id);
   return task;
 }
 
+/** For a task that the user has stopped: the host tells of its end only when the model has answered. */
+export function hideTask(id: number): void {
+  if (!runningTasks().has(id)) return;
+  setRunningTasks((tasks) => new Map([...tasks].filter(([each]) => each !== id)));
+}
+
+/** Takes the tasks off the record that have ended unheard; gives their rows. */
+export async function endMissedTasks(): Promise<Task[]> {
+  const known = [...runningTasks().keys()];
+  const tasks = known.length > 0 ? await readTasks() : null;
+  if (!tasks) return [];
+  const running = new Set(
+    tasks.filter(({ status }) => !FINISHED_TASK_STATUSES.includes(status)).map(({ id }) => id),
+  );
+  const missed = known.filter((id) => !running.has(id) && endTask(id));
+  return tasks.filter(({ id }) => missed.includes(id));
+}
+
 export async function findTaskById(id: number): Promise<Task | null> {
+  return (await readTasks())?.find((task) => task.id === id) ?? null;
+}
+
+async function readTasks(): Promise<Task[] | null> {
   try {
-    return (await desktopAPI.ai.getTasks()).find((task) => task.id === id) ?? null;
+    return await desktopAPI.ai.getTasks();
   } catch (error) {
     console.error('Failed to read task:', error);
     return null;

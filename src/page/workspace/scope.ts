@@ -15,6 +15,9 @@ export interface LoadOptions {
   keepViewport?: boolean;
 }
 
+/** For a map whose content may have changed, but not its shape: whoever works on it goes on as before. */
+export const CONTENT_ONLY: LoadOptions = { preserveUndo: true, keepViewport: true };
+
 export function createWorkspaceScope() {
   const mm = createMindmapStore();
   const cv = createCanvasViewStore();
@@ -28,17 +31,17 @@ export function createWorkspaceScope() {
     relayout(anchor = [...cv.canvasState.selectedNodeIds][0], mode) {
       canvas?.relayout(anchor, mode);
     },
-    reload: () => void load(undefined, { preserveUndo: true, keepViewport: true }),
+    reload: () => void load(undefined, CONTENT_ONLY),
   };
   const undo = createUndoManager(map);
   const edits = createMapEdits(map, undo);
   const [foreground, setForeground] = createSignal(false);
 
-  /** Shows a map as the database holds it: the given one, or again the one that is open. */
-  function load(record?: Mindmap, { preserveUndo, keepViewport }: LoadOptions = {}): Promise<void> {
+  /** Shows a map as the database holds it: the given one, or again the one that is open. False when that has failed. */
+  function load(record?: Mindmap, { preserveUndo, keepViewport }: LoadOptions = {}): Promise<boolean> {
     return inTurn(async () => {
       const mindmap = record ?? mm.mindmapState.mindmap;
-      if (!mindmap) return;
+      if (!mindmap) return true;
       try {
         const { nodes, edges } = await loadMindmapGraph(mindmap.id);
         if (!preserveUndo) undo.clearUndoHistory();
@@ -46,8 +49,10 @@ export function createWorkspaceScope() {
           mm.setMindmap(mindmap);
           canvas?.showMap(nodes, edges, keepViewport);
         });
+        return true;
       } catch (error) {
         console.error('Failed to load mindmap:', error);
+        return false;
       }
     });
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { Task, TaskType } from '../../shared/records/task.ts';
 import { createMemoryHost, type MemoryHost } from './memoryHost.ts';
@@ -83,6 +84,45 @@ describe('the record of running tasks', () => {
     await settle();
     expect(workspace.busy()).toBe(false);
     await vi.waitFor(() => expect(host.nodes.get(node.id)!.description).toBe('{"__deck":"新的"}'));
+  });
+});
+
+describe('what happened while the connection was broken', () => {
+  const resume = async () => {
+    window.dispatchEvent(new Event(EVENTS_RESUMED));
+    await settle();
+    await settle();
+  };
+  /** A task that ends unheard. */
+  function endUnheard(task_type: TaskType, fields: Partial<Task>): void {
+    host.tasks.push({ ...start(task_type), ...fields });
+  }
+
+  it('is made up for: the map is read again, and tasks come to their end', async () => {
+    endUnheard('expand', { status: 'completed', result: '{"nodes":[{"title":"折射"}]}' });
+    endUnheard('enrich', { status: 'failed', result: '{}' });
+    start('recap');
+    host.addNode(root, '在手机上加的');
+    await resume();
+    expect(shown().map((each) => each.title)).toEqual(['图', '光', '在手机上加的', '折射']);
+    expect([workspace.busy(), isTaskRunning()]).toEqual([false, false]);
+  });
+
+  it('does not bring back a text that was edited since another device had received it', async () => {
+    const description = 'AI 写的';
+    endUnheard('enrich', { status: 'completed', result: JSON.stringify({ description }) });
+    const { id: task_id } = host.tasks.at(-1)!;
+    await host.api.db.writeTaskTexts({ task_id, id: node.id, description });
+    host.updateNode({ id: node.id, description: '后来改的' });
+    await resume();
+    expect(host.nodes.get(node.id)!.description).toContain('后来改的');
+    expect(shown().find((each) => each.id === node.id)!.description).toContain('后来改的');
+  });
+
+  it('closes a map that was deleted', async () => {
+    vi.spyOn(host.api.db, 'listMindmaps').mockResolvedValue([]);
+    await resume();
+    expect(workspaces()).toEqual([]);
   });
 });
 

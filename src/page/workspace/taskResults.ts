@@ -3,7 +3,7 @@ import { batch } from 'solid-js';
 import type { MindmapNode, TreeItem } from '../../shared/records/mindmap.ts';
 import type { Task } from '../../shared/records/task.ts';
 import { findRootNode } from '../../shared/tree.ts';
-import { changeFields, type NodeFields, sameFields } from './changes.ts';
+import { type NodeFields, sameFields } from './changes.ts';
 import { findWorkspace, openWorkspace } from './registry.ts';
 import type { WorkspaceScope } from './scope.ts';
 
@@ -24,7 +24,7 @@ interface RagSource {
   chunk_content: string;
 }
 
-/** Every page that has the map open does this; the host inserts the nodes of a task only once. */
+/** Every page that has the map open does this; the host writes what a task has made only once. */
 export async function applyTaskResult(task: Task, result: unknown): Promise<void> {
   if (task.task_type === 'generate') return openGeneratedMap(task, result as TreeResult);
   const workspace = findWorkspace(task.mindmap_id);
@@ -42,7 +42,7 @@ export async function applyTaskResult(task: Task, result: unknown): Promise<void
       case 'enrich':
         return enrichNode(scope, task, result as TextResult);
       case 'correct':
-        return correctNode(scope, node, result as TextResult);
+        return correctNode(scope, node, task, result as TextResult);
     }
   });
 }
@@ -63,16 +63,21 @@ async function insertBelow(
   });
 }
 
-async function enrichNode({ mm }: WorkspaceScope, task: Task, result: TextResult): Promise<void> {
-  if (task.node_id === null || !result.description.trim()) return;
+async function enrichNode(
+  { mm }: WorkspaceScope,
+  { id: task_id, node_id }: Task,
+  { description }: TextResult,
+): Promise<void> {
+  if (node_id === null || !description.trim()) return;
   // Also a node that only another device shows yet must get its answer.
-  const stored = await desktopAPI.db.updateNode({ id: task.node_id, description: result.description });
-  mm.updateNode(String(task.node_id), { description: stored.description });
+  const stored = await desktopAPI.db.writeTaskTexts({ task_id, id: node_id, description });
+  mm.updateNode(String(node_id), { description: stored.description });
 }
 
 async function correctNode(
   { mm, cv, undo }: WorkspaceScope,
   node: MindmapNode | undefined,
+  { id: task_id }: Task,
   result: TextResult,
 ): Promise<void> {
   if (!node) return;
@@ -83,8 +88,10 @@ async function correctNode(
     if (text && text !== node[field]) fields[field] = text;
   }
   if (Object.keys(fields).length === 0) return;
-  const stored = await changeFields(mm, new Map([[nodeId, fields]]));
-  undo.recordEditNode(nodeId, sameFields(node, fields), stored.get(nodeId)!);
+  const record = await desktopAPI.db.writeTaskTexts({ task_id, id: node.id, ...fields });
+  const stored = sameFields(record, fields);
+  mm.updateNode(nodeId, stored);
+  undo.recordEditNode(nodeId, sameFields(node, fields), stored);
   cv.setHighlightedNodes(new Set([nodeId]));
 }
 

@@ -4,7 +4,7 @@ import type { Mindmap } from '../../shared/records/mindmap.ts';
 import type { MapCanvas } from './openMap.ts';
 import { createQueue } from './queue.ts';
 import { isMapBusy, isSourceMapGenerating } from './runningTasks.ts';
-import { createWorkspaceScope } from './scope.ts';
+import { CONTENT_ONLY, createWorkspaceScope } from './scope.ts';
 
 const hiddenLoads = createQueue();
 let frontLoad: Promise<void> | undefined;
@@ -14,12 +14,16 @@ export function createWorkspace(record: Mindmap, activeId: Accessor<number | nul
   const scope = createWorkspaceScope();
   const active = () => activeId() === mindmapId;
   let attached = false;
-  let firstLoad: Promise<void> | undefined;
+  /** The database may hold more than is shown: before the first load, and when the page has missed something. */
+  let behind = true;
 
-  /** The first load, unless it has begun or the canvas isn't there yet. */
-  function loadNow(): Promise<void> | undefined {
-    if (attached) firstLoad ??= scope.load(record);
-    return firstLoad;
+  /** Brings the map up to date, unless it is or the canvas isn't there yet. */
+  async function loadNow(): Promise<void> {
+    if (!attached || !behind) return;
+    behind = false;
+    const isShown = scope.mm.mindmapState.mindmap !== null;
+    const loaded = await (isShown ? scope.load(undefined, CONTENT_ONLY) : scope.load(record));
+    if (!loaded) behind = true;
   }
 
   return {
@@ -32,6 +36,11 @@ export function createWorkspace(record: Mindmap, activeId: Accessor<number | nul
     sourceMapGenerating: () => isSourceMapGenerating(mindmapId),
     load: scope.load,
     loadNow,
+    /** Something may have changed unheard. Hidden maps are read when they are shown. */
+    expire(): void {
+      behind = true;
+      if (active()) void loadNow();
+    },
 
     /** The canvas is there: the map can be shown. Hidden maps wait for the one in front, and for one another. */
     attachEngine(engine: MapCanvas): void {

@@ -31,6 +31,8 @@ export interface DbChannels {
   'db:deleteEdge': (id: number) => void;
   /** Inserts a task's result, once: every later call for the same task answers the same records. */
   'db:insertNodeTree': (input: NodeTreeInput) => InsertedTree;
+  /** Writes the texts of a task's result, once: every later call for the same task answers the node as it is by now. */
+  'db:writeTaskTexts': (patch: NodePatch & { task_id: number }) => MindmapNode;
   /** Brings deleted nodes and edges back under their own ids. */
   'db:restoreNodes': (deleted: NodesAndEdges) => NodesAndEdges;
 }
@@ -50,5 +52,6 @@ export const db = {
   createEdge: 'db:createEdge',
   deleteEdge: 'db:deleteEdge',
   insertNodeTree: 'db:insertNodeTree',
+  writeTaskTexts: 'db:writeTaskTexts',
   restoreNodes: 'db:restoreNodes',
 } as const;

@@ -52,6 +52,7 @@ const SUBSCRIPTIONS = {
   onTaskComplete: 'task:complete',
   onTaskError: 'task:error',
   onTaskCreated: 'task:created',
+  onMindmapListChanged: 'mindmap:list-changed',
   onMindmapNodesChanged: 'mindmap:nodes-changed',
   onReviewChanged: 'review:changed',
   onScheduleChanged: 'schedule:changed',

@@ -6,6 +6,8 @@ export interface EventMap {
   'task:progress': { id: number; progress: number };
   'task:complete': { id: number; result: unknown };
   'task:error': { id: number; error: string };
+  /** A map was made, renamed or deleted. */
+  'mindmap:list-changed': null;
   'mindmap:nodes-changed': { mindmap_id: number; restructured?: boolean };
   'review:changed': { card_id: number; rating: number };
   'schedule:changed': {

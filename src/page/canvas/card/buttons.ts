@@ -11,9 +11,13 @@ import {
   PILL_PAD,
   RECALL_ICON_ROOM,
 } from './metrics.ts';
-import { type CardUiState, isCardAnimPending, isCardAnimReady, isNarrationOpen } from './state.ts';
-
-export type CardActionHit = 'play-deck' | 'play-page' | 'recall' | 'animation' | 'narration';
+import {
+  type CardActionHit,
+  type CardUiState,
+  isCardAnimPending,
+  isCardAnimReady,
+  isNarrationOpen,
+} from './state.ts';
 
 export interface CardButton {
   hit: CardActionHit;
@@ -29,14 +33,13 @@ export function cardActionButtons(
   pageIndex: number,
   recallAllowed: boolean,
 ): CardButton[] {
-  if (!state.cardActions) return [];
   const buttons = [labelled('play-deck', '全卡播放'), labelled('play-page', '单页播放')];
   if (recallAllowed) buttons.push({ hit: 'recall', label: RECALL_LABEL, width: recallButtonWidth() });
   buttons.push(
     labelled('animation', animationButtonLabel(nodeId, pageIndex, state)),
     labelled('narration', isNarrationOpen(nodeId, state) ? '口播稿 ▾' : '口播稿 ▸'),
   );
-  return buttons;
+  return buttons.filter(({ hit }) => state.cardActions.includes(hit));
 }
 
 export function animationButtonLabel(nodeId: number, pageIndex: number, state: CardUiState): string {

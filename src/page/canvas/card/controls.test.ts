@@ -3,18 +3,21 @@ import type { TextSelection } from '../markdown/model.ts';
 import { useSquareFont } from '../text/testMeasurer.ts';
 import { cardTextRegions } from './areas.ts';
 import { askBubbleRect, flashcardPillRect, flashcardPillText, sourceIconRect } from './badges.ts';
-import { actionRowsHeight } from './buttons.ts';
+import { actionRowsHeight, cardActionButtons } from './buttons.ts';
 import { pageTicks } from './controls.ts';
 import { measureExpandedCard } from './measure.ts';
 import { cardPagerLayout } from './pager.ts';
-import { createCardUiState } from './state.ts';
+import { type CardUiState, createCardUiState } from './state.ts';
 import { testNode } from './testNode.ts';
 
 useSquareFont();
 
 describe('action buttons', () => {
   const node = testNode({ title: '甲', description: '# 一\n\n正文' });
-  const state = { ...createCardUiState(), cardActions: true };
+  const state: CardUiState = {
+    ...createCardUiState(),
+    cardActions: ['play-deck', 'play-page', 'recall', 'animation', 'narration'],
+  };
   const labels = (recall: boolean) => {
     const measure = measureExpandedCard(node, 0, state);
     return cardPagerLayout(node, measure, state, 0, recall)?.actions.map((action) => action.label);
@@ -26,12 +29,13 @@ describe('action buttons', () => {
     expect(actionRowsHeight(node.id, state, 0, 680)).toBe(34 + 12);
   });
 
-  it('wrap into rows on a narrow card, and are gone when switched off', () => {
+  it('wrap into rows on a narrow card, and are only those that are asked for', () => {
     const narrow = { ...state, expandedWidth: 240 };
     const measure = measureExpandedCard(node, 0, narrow);
     const pager = cardPagerLayout(node, measure, narrow, 0, true)!;
     expect(pager.pills.length).toBeGreaterThan(1);
     for (const pill of pager.pills) expect(pill.x + pill.w).toBeLessThanOrEqual(240 - 16);
+    expect(cardActionButtons(node.id, { ...state, cardActions: ['narration'] }, 0, true)).toHaveLength(1);
     expect(cardPagerLayout(node, measure, createCardUiState())).toMatchObject({ pills: [], actions: [] });
   });
 });

@@ -34,7 +34,10 @@ interface DistantCard {
 export function drawDistantCards(context: CanvasRenderingContext2D, cards: readonly DistantCard[]): void {
   const theme = activeCanvasTheme();
   context.beginPath();
-  for (const { box } of cards) context.roundRect(box.x, box.y, box.w, box.h, CARD_RADIUS);
+  for (const card of cards) {
+    const { x, y, w, h } = card.box;
+    context.roundRect(x, y, w, h, CARD_RADIUS * scaleOf(card));
+  }
   context.fillStyle = theme.cardBg;
   context.fill();
   strokeWith(context, theme.cardBorder, 1);
@@ -43,16 +46,17 @@ export function drawDistantCards(context: CanvasRenderingContext2D, cards: reado
   context.globalAlpha = opacity * BAR_OPACITY;
   for (const [ink, group] of byTitleInk(cards, theme)) {
     context.beginPath();
-    for (const { measure, box } of group) {
-      addBars(context, measure.titleLines, box.x, box.y + CARD_PAD_Y, TITLE_LINE_HEIGHT, TITLE_BAR);
+    for (const card of group) {
+      addBars(context, card, card.measure.titleLines, CARD_PAD_Y, TITLE_LINE_HEIGHT, TITLE_BAR);
     }
     context.fillStyle = ink;
     context.fill();
   }
   context.beginPath();
-  for (const { measure, box } of cards) {
-    const top = box.y + CARD_PAD_Y + measure.titleHeight + TITLE_CONTENT_GAP;
-    addBars(context, measure.contentLines, box.x, top, CONTENT_LINE_HEIGHT, CONTENT_BAR);
+  for (const card of cards) {
+    const { contentLines, titleHeight } = card.measure;
+    const top = CARD_PAD_Y + titleHeight + TITLE_CONTENT_GAP;
+    addBars(context, card, contentLines, top, CONTENT_LINE_HEIGHT, CONTENT_BAR);
   }
   context.fillStyle = theme.bodyInk;
   context.fill();
@@ -70,17 +74,24 @@ function byTitleInk(cards: readonly DistantCard[], theme: CanvasTheme): Map<stri
   return groups;
 }
 
+/** A card that comes out of its parent, or goes back into it, is smaller than it will be. */
+function scaleOf({ measure, box }: DistantCard): number {
+  return box.w / measure.width;
+}
+
+/** `top` is where the lines begin below the card's upper edge. */
 function addBars(
   context: CanvasRenderingContext2D,
+  card: DistantCard,
   lines: readonly TextLine[],
-  x: number,
-  y: number,
+  top: number,
   lineHeight: number,
   height: number,
 ): void {
-  let top = y + (lineHeight - height) / 2;
-  for (const line of lines) {
-    context.rect(x + CARD_PAD_X, top, line.width, height);
-    top += lineHeight;
+  const { x, y } = card.box;
+  const scale = scaleOf(card);
+  for (const [index, line] of lines.entries()) {
+    const lineTop = top + index * lineHeight + (lineHeight - height) / 2;
+    context.rect(x + CARD_PAD_X * scale, y + lineTop * scale, line.width * scale, height * scale);
   }
 }

@@ -6,7 +6,7 @@ import { cardTextRegions, slideFrameRect } from './areas.ts';
 import { measureCollapsedCard, measureExpandedCard } from './measure.ts';
 import type { ExpandedCardMeasure } from './model.ts';
 import { cardPagerLayout } from './pager.ts';
-import { createCardUiState, setExpandedCardWidth, toggleNarration } from './state.ts';
+import { type CardUiState, createCardUiState, setExpandedCardWidth, toggleNarration } from './state.ts';
 import { testNode } from './testNode.ts';
 
 beforeAll(useSquareFont);
@@ -50,14 +50,14 @@ describe('an open card', () => {
 
   it('has only its texts when the deck has no slides', () => {
     const empty = testNode({ title: '甲', description: '{"__deck":9}' });
-    const state = { ...createCardUiState(), cardActions: true };
+    const state: CardUiState = { ...createCardUiState(), cardActions: ['narration'] };
     const measure = measureExpandedCard(empty, 0, state);
     expect(measure).toMatchObject({ width: 680, height: 41, descriptionPageCount: 0 });
     expect(slideFrameRect(empty, measure, 0)).toBeNull();
   });
 
   it('holds its areas one below the other, up to its bottom', () => {
-    const state = { ...createCardUiState(), cardActions: true };
+    const state: CardUiState = { ...createCardUiState(), cardActions: ['narration'] };
     toggleNarration(node.id, state);
     for (const page of [0, 1]) {
       const measure = open(page, state);

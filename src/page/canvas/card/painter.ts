@@ -49,7 +49,7 @@ const TITLE_BASELINE = baselineIn(TITLE_LINE_HEIGHT, fontSizeOf(TITLE_FONT));
 const CONTENT_BASELINE = baselineIn(CONTENT_LINE_HEIGHT, fontSizeOf(CONTENT_FONT));
 
 /** What of the open page the painter shows. */
-interface PageView {
+export interface PageView {
   pageIndex: number;
   selection: TextSelection | null;
   /** The step of the narration whose phrases are lit, and the labels of the chart that it has reached; −1 for all. */
@@ -80,14 +80,8 @@ export function drawNodeCard(
   if (highlighted) drawHighlight(context, card);
   drawTexts(context, node, measure);
 
-  const pager = cardPagerLayout(node, measure, state, pageIndex, recallAllowed);
-  if (measure.isExpanded && pager) {
-    const page = Math.min(pageIndex, measure.descriptionPageCount - 1);
-    drawPageBar(context, pager, measure.descriptionPageCount, page);
-    drawActionPills(context, pager, node.id, state, page);
-    const view = { pageIndex: page, selection, revealStep, chartReveal };
-    drawSlide(context, node, measure, state, view);
-    drawNarration(context, node, measure, view);
+  if (measure.isExpanded) {
+    drawDeck(context, node, measure, state, recallAllowed, { pageIndex, selection, revealStep, chartReveal });
   }
 
   if (showCollapse) drawCollapseButton(context, node, measure);
@@ -95,6 +89,24 @@ export function drawNodeCard(
   if (sourceIcon) drawSourceIcon(context, sourceIcon);
   const pill = selected && flashcardPillRect(node, measure, flashcardCount);
   if (pill) drawFlashcardPill(context, pill, flashcardPillText(flashcardCount), true);
+}
+
+/** Everything on an open card below its title and summary. */
+export function drawDeck(
+  context: Context,
+  node: MindmapNode,
+  measure: ExpandedCardMeasure,
+  state: CardUiState,
+  recallAllowed: boolean,
+  shown: PageView,
+): void {
+  const pager = cardPagerLayout(node, measure, state, shown.pageIndex, recallAllowed);
+  if (!pager) return;
+  const view = { ...shown, pageIndex: Math.min(shown.pageIndex, measure.descriptionPageCount - 1) };
+  drawPageBar(context, pager, measure.descriptionPageCount, view.pageIndex);
+  drawActionPills(context, pager, node.id, state, view.pageIndex);
+  drawSlide(context, node, measure, state, view);
+  drawNarration(context, node, measure, view);
 }
 
 function grownPath(context: Context, { x, y, w, h }: Rect, by: number): void {

@@ -4,6 +4,8 @@ import { clamp } from '../engine/geometry.ts';
 export const EXPANDED_MIN_WIDTH = 240;
 export const EXPANDED_MAX_WIDTH = 680;
 
+export type CardActionHit = 'play-deck' | 'play-page' | 'recall' | 'animation' | 'narration';
+
 export interface CardUiState {
   expandedWidth: number;
   /** Ids of the nodes whose narration box is open. */
@@ -11,8 +13,8 @@ export interface CardUiState {
   /** Slide keys of animations that can play, and of those being made. */
   animReady: Set<string>;
   animPending: Set<string>;
-  /** Whether open cards have action buttons. */
-  cardActions: boolean;
+  /** The action buttons that open cards have; "recall" shows only where it is allowed. */
+  cardActions: readonly CardActionHit[];
 }
 
 type NodeId = number | string;
@@ -23,7 +25,7 @@ export function createCardUiState(): CardUiState {
     narrationOpen: new Set(),
     animReady: new Set(),
     animPending: new Set(),
-    cardActions: false,
+    cardActions: [],
   };
 }
 

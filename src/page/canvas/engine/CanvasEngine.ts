@@ -12,7 +12,7 @@ import { callSiteTrace } from '../callSiteTrace.ts';
 import type { MasteryState } from '../card/badges.ts';
 import { CONTENT_FONT, TITLE_FONT } from '../card/metrics.ts';
 import type { CardMeasure } from '../card/model.ts';
-import { setExpandedCardWidth, toggleNarration } from '../card/state.ts';
+import { type CardActionHit, setExpandedCardWidth, toggleNarration } from '../card/state.ts';
 import { onCanvasImageLoaded } from '../markdown/images.ts';
 import type { TextSelection } from '../markdown/model.ts';
 import type { CanvasScope } from '../scope.ts';
@@ -31,7 +31,7 @@ import { createSurface } from './surface.ts';
 import { sameSelection, selectedCardText } from './textSelection.ts';
 
 export class CanvasEngine {
-  /** The user is moving the view: nothing is lost yet, so nothing is rescued. */
+  /** Wheel or fingers are moving the view. */
   viewInHand = false;
 
   #surface;
@@ -40,7 +40,6 @@ export class CanvasEngine {
   #camera;
   #celebration = new CelebrationEffect();
   #extras;
-  #recallButton = false;
   #theme = activeThemeName();
   #unsubscribe: (() => void)[];
 
@@ -139,7 +138,9 @@ export class CanvasEngine {
 
   #rescueView(): void {
     const { scene, glide } = this.#arrangement;
-    if (scene.cards.size === 0 || glide.running || this.viewInHand || this.#camera.holdsView()) return;
+    // While the user moves something, nothing is lost yet.
+    const inHand = this.viewInHand || this.scope.cv.canvasState.interactionMode !== 'idle';
+    if (scene.cards.size === 0 || glide.running || inHand || this.#camera.holdsView()) return;
     const view = rescueView(this.#boxes(), this.#view(), this.#surface.size, this.#playing);
     if (!view) return;
     this.setView(view);
@@ -374,9 +375,8 @@ export class CanvasEngine {
 
   // Switches
 
-  setNodePlaybackControls(on: boolean): void {
-    if (on === this.scope.render.cardActions) return;
-    this.scope.render.cardActions = on;
+  setNodePlaybackControls(actions: readonly CardActionHit[]): void {
+    this.scope.render.cardActions = actions;
     this.invalidateNodeLayout();
   }
 
@@ -391,15 +391,10 @@ export class CanvasEngine {
     this.#extras.show({ showAskBubble });
   }
 
-  setRecallButtonControls(on: boolean): void {
-    this.#recallButton = on;
-    this.markDirty();
-  }
-
-  /** Whether a card has its recall button: asked by the painter and by the hit test. */
+  /** Whether a card may have its recall button: asked by the painter and by the hit test. */
   isRecallAllowed(id: string): boolean {
     const { recallNodeId, selectedNodeIds } = this.scope.cv.canvasState;
-    return this.#recallButton && recallNodeId === null && selectedNodeIds.has(id);
+    return recallNodeId === null && selectedNodeIds.has(id);
   }
 
   // Celebration

@@ -152,7 +152,9 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
           autoCollapse.apply();
         }
         if (!isNodeVisible(mm.mindmapState.nodes, id)) autoCollapse.reveal(id);
-        startLayoutAnimation(id, mode);
+        // The open card may have been moved out of sight since.
+        if (isRedundantLayoutCall(id)) relayout(id, mode);
+        else startLayoutAnimation(id, mode);
       });
     },
 

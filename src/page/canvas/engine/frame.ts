@@ -4,11 +4,11 @@ import { askBubbleRect, drawAskBubble, drawCollapseButton, drawMasteryDot } from
 import { DISTANT_ZOOM, drawDistantCards } from '../card/distant.ts';
 import { CARD_RADIUS } from '../card/metrics.ts';
 import type { CardMeasure, CollapsedCardMeasure } from '../card/model.ts';
-import { drawNodeCard } from '../card/painter.ts';
+import { drawDeck, drawNodeCard } from '../card/painter.ts';
 import { roundRectPath } from '../markdown/roundRectPath.ts';
 import type { CardExtras } from './cardExtras.ts';
 import type { CelebrationEffect } from './celebration.ts';
-import { type Size, worldInView } from './geometry.ts';
+import { clamp, type Size, worldInView } from './geometry.ts';
 import type { Glide } from './glide.ts';
 import { drawEdges, drawGrid, drawReorderIndicator } from './links.ts';
 import { nodesInViewport, type Scene, type SceneCard } from './scene.ts';
@@ -18,6 +18,7 @@ const CULL_MARGIN = 100;
 
 /** How the cards look at the moment. */
 interface Look {
+  scene: Scene;
   state: Readonly<CanvasState>;
   extras: Readonly<CardExtras>;
   showMastery: boolean;
@@ -25,7 +26,6 @@ interface Look {
 
 interface Frame extends Look {
   size: Size;
-  scene: Scene;
   glide: Glide;
   celebration: CelebrationEffect;
 }
@@ -45,10 +45,11 @@ export function paintFrame(context: CanvasRenderingContext2D, frame: Frame): rea
 
   const cards = nodesInViewport(scene.cards.values(), worldInView(state, size, CULL_MARGIN));
   const distant: SceneCard[] = [];
-  const near = nodesInViewport(glide.leaving, inView);
-  for (const card of cards) {
+  const near: SceneCard[] = [];
+  for (const card of [...nodesInViewport(glide.leaving, inView), ...cards]) {
     if (card.id === draggedId) continue;
-    if (zoom < DISTANT_ZOOM && isOrdinary(card, state)) distant.push(card);
+    const seenAt = (zoom * card.box.w) / card.measure.width;
+    if (seenAt < DISTANT_ZOOM && isOrdinary(card, state)) distant.push(card);
     else near.push(card);
   }
   drawDistantCards(context, distant);
@@ -68,11 +69,9 @@ export function paintFrame(context: CanvasRenderingContext2D, frame: Frame): rea
 }
 
 /** Whether a card has nothing to show but its texts, so that many of them can be painted together. */
-function isOrdinary({ id, measure, box }: SceneCard, state: Readonly<CanvasState>): boolean {
+function isOrdinary({ id, measure }: SceneCard, state: Readonly<CanvasState>): boolean {
   return (
     !measure.isExpanded &&
-    box.w === measure.width &&
-    box.h === measure.height &&
     id !== state.hoverNodeId &&
     id !== state.dropTargetId &&
     !state.selectedNodeIds.has(id) &&
@@ -80,12 +79,16 @@ function isOrdinary({ id, measure, box }: SceneCard, state: Readonly<CanvasState
   );
 }
 
+/** Of an opening card, around what it holds. */
+const BORDER = 1.5;
+
 /** The card where it is now: at its place, on its way, coming out of its parent, or growing. */
 function drawCard(context: CanvasRenderingContext2D, card: SceneCard, look: Look): void {
   const { node, measure, box } = card;
   const scaleX = box.w / measure.width;
   const scaleY = box.h / measure.height;
-  if (scaleX < 0.01 || scaleY < 0.01) return;
+  // Out of its parent a card comes as a point.
+  if (Math.min(box.w, box.h) <= 2 * BORDER) return;
   const inPlace = box.x === node.pos_x && box.y === node.pos_y && scaleX === 1 && scaleY === 1;
   if (inPlace) {
     drawWhole(context, card, measure, look);
@@ -106,7 +109,7 @@ function drawCard(context: CanvasRenderingContext2D, card: SceneCard, look: Look
 
 const NO_TEXTS = { titleLines: [], contentLines: [], titleHeight: 0, contentHeight: 0 };
 
-/** An opening card is a window that grows over what it holds. */
+/** An opening card is a window that grows over what it holds; from a closing one its slides fade. */
 function drawGrowing(context: CanvasRenderingContext2D, card: SceneCard, look: Look): void {
   const { node, measure, box } = card;
   const frame: CollapsedCardMeasure = { ...NO_TEXTS, width: box.w, height: box.h };
@@ -117,9 +120,20 @@ function drawGrowing(context: CanvasRenderingContext2D, card: SceneCard, look: L
   };
   drawWhole(context, { ...card, hasChildren: false }, frame, look);
   context.save();
-  roundRectPath(context, node.pos_x + 1.5, node.pos_y + 1.5, box.w - 3, box.h - 3, CARD_RADIUS - 1.5);
+  const inner = { w: box.w - 2 * BORDER, h: box.h - 2 * BORDER };
+  roundRectPath(context, node.pos_x + BORDER, node.pos_y + BORDER, inner.w, inner.h, CARD_RADIUS - BORDER);
   context.clip();
   drawWhole(context, card, whole, look);
+  const { lastClosed } = look.scene;
+  if (lastClosed?.card === card && !measure.isExpanded) {
+    context.globalAlpha *= clamp(
+      (box.h - measure.height) / (lastClosed.measure.height - measure.height),
+      0,
+      1,
+    );
+    const view = { pageIndex: lastClosed.pageIndex, selection: null, revealStep: -1, chartReveal: -1 };
+    drawDeck(context, node, lastClosed.measure, look.extras.render, false, view);
+  }
   context.restore();
   if (card.hasChildren) drawCollapseButton(context, node, frame);
 }

@@ -7,6 +7,8 @@ import { lerpRect, type Rect, rectsMeet } from './geometry.ts';
 import { restingBox, type Scene, type SceneCard, type SceneChange, type SceneEdge } from './scene.ts';
 
 const GLIDE_MS = 350;
+/** When the page stalls, the cards wait instead of leaping. */
+const LONGEST_STEP_MS = 34;
 /** A layout that moves no card further than this stands still. */
 const STILL = 0.5;
 /** With more cards than this, those that start and end out of sight take their place at once. */
@@ -16,8 +18,8 @@ interface Flight {
   from: Rect;
   /** Into which point a card that is no longer shown vanishes. */
   exit?: Rect;
-  /** Null until the first step, so that a long layout doesn't eat the beginning of the glide. */
-  start: number | null;
+  /** Milliseconds on the way. */
+  elapsed: number;
 }
 
 function easeOutCubic(t: number): number {
@@ -31,6 +33,8 @@ export function createGlide(scene: Scene) {
   let leavingEdges: readonly SceneEdge[] = [];
   /** The card under the user's finger, which no layout takes away. */
   let held: SceneCard | null = null;
+  /** Null at rest, so that a long layout doesn't eat the beginning of the glide. */
+  let lastStep: number | null = null;
 
   function isSeen(from: Rect, card: SceneCard, inView: Rect): boolean {
     return scene.cards.size <= MANY_CARDS || rectsMeet(from, inView) || rectsMeet(restingBox(card), inView);
@@ -38,7 +42,7 @@ export function createGlide(scene: Scene) {
 
   function fly(card: SceneCard, from: Rect, exit?: Rect): void {
     card.box = { ...from };
-    flights.set(card, { from, exit, start: null });
+    flights.set(card, { from, exit, elapsed: 0 });
   }
 
   /** The card goes back to its own place. */
@@ -93,9 +97,11 @@ export function createGlide(scene: Scene) {
     },
 
     step(now: number): void {
+      const passed = lastStep === null ? 0 : Math.min(now - lastStep, LONGEST_STEP_MS);
+      lastStep = now;
       for (const [card, flight] of flights) {
-        flight.start ??= now;
-        const progress = Math.min(1, (now - flight.start) / GLIDE_MS);
+        flight.elapsed += passed;
+        const progress = Math.min(1, flight.elapsed / GLIDE_MS);
         const to = flight.exit ?? restingBox(card);
         card.box = progress < 1 ? lerpRect(flight.from, to, easeOutCubic(progress)) : to;
         if (progress === 1) flights.delete(card);
@@ -103,6 +109,7 @@ export function createGlide(scene: Scene) {
       if (flights.size === 0) {
         leaving = [];
         leavingEdges = [];
+        lastStep = null;
       }
     },
 

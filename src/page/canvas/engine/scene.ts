@@ -5,7 +5,7 @@
 import type { MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
 import { hasChildren, type NodeMap, visibleNodes } from '../../../shared/tree.ts';
 import type { EdgeMap } from '../../workspace/stores.ts';
-import type { CardMeasure } from '../card/model.ts';
+import type { CardMeasure, ExpandedCardMeasure } from '../card/model.ts';
 import { type Rect, rectsMeet } from './geometry.ts';
 import type { OpenCard } from './openCard.ts';
 
@@ -28,6 +28,13 @@ export interface SceneEdge {
   readonly child: SceneCard;
 }
 
+/** The card that was open last, with the page that it showed. */
+interface ClosedCard {
+  readonly card: SceneCard;
+  readonly measure: ExpandedCardMeasure;
+  readonly pageIndex: number;
+}
+
 export interface SceneChange {
   /** Cards that were not shown before, and those that are no longer, with the edges that led to them. */
   entered: ReadonlyMap<string, SceneCard>;
@@ -42,6 +49,7 @@ const NOTHING: ReadonlyMap<string, SceneCard> = new Map();
 export function createScene(openCard: OpenCard) {
   const cards = new Map<string, SceneCard>();
   let edges: readonly SceneEdge[] = [];
+  let lastClosed: ClosedCard | null = null;
   let source: { nodes: NodeMap; edges: EdgeMap; hidden: ReadonlySet<string> | null } | null = null;
   let round = 0;
 
@@ -49,11 +57,14 @@ export function createScene(openCard: OpenCard) {
   function measure(card: SceneCard, node: MindmapNode): boolean {
     const plain = !openCard.isSpecial(card.id);
     if (plain && card.plain && card.node === node) return false;
-    const { width, height } = card.measure;
+    const before = card.measure;
     card.node = node;
     card.plain = plain;
     card.measure = openCard.measure(node);
-    return card.measure.width !== width || card.measure.height !== height;
+    if (before.isExpanded && !card.measure.isExpanded) {
+      lastClosed = { card, measure: before, pageIndex: openCard.pageOf(card.id) };
+    }
+    return card.measure.width !== before.width || card.measure.height !== before.height;
   }
 
   function enter(id: string, node: MindmapNode): SceneCard {
@@ -119,6 +130,9 @@ export function createScene(openCard: OpenCard) {
     get edges(): readonly SceneEdge[] {
       return edges;
     },
+    get lastClosed(): ClosedCard | null {
+      return lastClosed;
+    },
 
     /** Takes over what the stores hold now. The boxes stay as drawn; a card that has entered is at its own place. */
     update(nodes: NodeMap, edgeMap: EdgeMap, hidden: ReadonlySet<string> | null): SceneChange {
@@ -137,6 +151,7 @@ export function createScene(openCard: OpenCard) {
     clear(): void {
       cards.clear();
       edges = [];
+      lastClosed = null;
       source = null;
     },
   };

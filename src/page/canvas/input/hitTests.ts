@@ -2,9 +2,9 @@
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { cardTextRegions } from '../card/areas.ts';
 import { askBubbleRect, flashcardPillRect, masteryDotCircle, sourceIconRect } from '../card/badges.ts';
-import type { CardActionHit } from '../card/buttons.ts';
 import type { TextRegion } from '../card/model.ts';
 import { cardPagerLayout } from '../card/pager.ts';
+import type { CardActionHit } from '../card/state.ts';
 import type { CardExtras } from '../engine/cardExtras.ts';
 import { inRect, type Point, type Rect, toScreenPoint, toWorldPoint, type View } from '../engine/geometry.ts';
 import type { SceneCard } from '../engine/scene.ts';

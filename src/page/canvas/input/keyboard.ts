@@ -91,6 +91,9 @@ export function createKeyboard(engine: CanvasEngine) {
   return (event: KeyboardEvent): void => {
     if (!foreground() || document.querySelector('[aria-modal="true"]')) return;
     if (event.target instanceof Element && event.target.closest(TEXT_FIELDS)) return;
+    // A button that was reached with the Tab key is pressed with the space bar.
+    if (event.key === ' ' && event.target instanceof Element && event.target.matches('button:focus-visible'))
+      return;
     if (event.key === 'Escape') engine.setTextSelection(null);
     const action = actionOf(event);
     if (!action) return;

@@ -6,7 +6,7 @@ import { batch } from 'solid-js';
 import { descendantIds } from '../../../shared/tree.ts';
 import type { TextRegion } from '../card/model.ts';
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
-import { type Point, toScreenPoint, toWorldPoint, type View } from '../engine/geometry.ts';
+import { type Point, toScreenPoint, toWorldPoint } from '../engine/geometry.ts';
 import type { SceneCard } from '../engine/scene.ts';
 import type { Caret, CaretRange, TextSelection } from '../markdown/model.ts';
 import { caretsEqual, wordRangeAt } from '../markdown/selection.ts';
@@ -30,9 +30,10 @@ import {
 const DRAG_THRESHOLD = 3;
 
 interface Travel {
+  /** Where on the canvas the press was. */
   from: Point;
-  view: View;
-  moved: boolean;
+  /** The point of the world that follows the pointer; null until the pointer has moved. */
+  held: Point | null;
 }
 
 type Gesture =
@@ -57,10 +58,6 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   let hoveredDot: string | null = null;
 
   const shown = (): Shown => ({ cards: engine.scene.cards, view: state, extras: engine.extras });
-  const travelFrom = (x: number, y: number): Travel => {
-    const { zoom, panX, panY } = state;
-    return { from: { x, y }, view: { zoom, panX, panY }, moved: false };
-  };
 
   function openCard(): SceneCard | undefined {
     return engine.scene.cards.get(engine.expandedNodeId ?? '');
@@ -78,8 +75,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function startPan(x: number, y: number, keepsSelection: boolean): void {
-    gesture = { kind: 'pan', keepsSelection, ...travelFrom(x, y) };
-    engine.viewInHand = true;
+    gesture = { kind: 'pan', keepsSelection, from: { x, y }, held: null };
     cv.setInteractionMode('panning');
   }
 
@@ -94,7 +90,8 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       own: new Set([id, ...descendantIds(mm.mindmapState.nodes, id)]),
       selects: !addsToSelection,
       drop: { action: 'none', targetId: null, position: null },
-      ...travelFrom(x, y),
+      from: { x, y },
+      held: null,
     };
     batch(() => {
       cv.setDragOriginalPos(node.pos_x, node.pos_y);
@@ -176,9 +173,10 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     startCard(card, x, y, shift);
   }
 
-  function pan(travel: Travel, x: number, y: number): void {
+  /** The wheel may turn meanwhile: what was taken stays under the pointer at every zoom. */
+  function pan(held: Point, x: number, y: number): void {
     engine.yieldCameraToUser();
-    cv.setPan(travel.view.panX + x - travel.from.x, travel.view.panY + y - travel.from.y);
+    cv.setPan(x - held.x * state.zoom, y - held.y * state.zoom);
     engine.markDirty();
   }
 
@@ -193,11 +191,12 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       if (anchor && caret) selectText(gesture.region, anchor, caret);
       return;
     }
-    gesture.moved ||= Math.hypot(x - gesture.from.x, y - gesture.from.y) >= DRAG_THRESHOLD;
-    if (!gesture.moved) return;
+    const { from } = gesture;
+    if (!gesture.held && Math.hypot(x - from.x, y - from.y) < DRAG_THRESHOLD) return;
+    gesture.held ??= toWorldPoint(from.x, from.y, state);
     // The camera holds the presented card in place: the view moves instead.
     if (gesture.kind === 'pan' || engine.isPresentedNode(gesture.card.id)) {
-      pan(gesture, x, y);
+      pan(gesture.held, x, y);
       return;
     }
     engine.yieldCameraToUser();
@@ -216,12 +215,15 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     });
   }
 
+  function showHover(card: SceneCard | null): void {
+    if ((card?.id ?? null) === state.hoverNodeId) return;
+    cv.setHoverNodeId(card?.id ?? null);
+    engine.markDirty();
+  }
+
   function hover(x: number, y: number): void {
     const card = hitTestNode(x, y, shown());
-    if ((card?.id ?? null) !== state.hoverNodeId) {
-      cv.setHoverNodeId(card?.id ?? null);
-      engine.markDirty();
-    }
+    showHover(card);
     const dot = playback?.active() ? null : hitTestMasteryDot(x, y, shown());
     reportMasteryHover(dot);
     const onControl =
@@ -247,13 +249,12 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   function release(completed: boolean): void {
     const ended = gesture;
     gesture = null;
-    engine.viewInHand = false;
     cv.clearDragState();
     engine.markDirty();
     if (ended?.kind === 'text') endTextSelection();
     else if (ended && !completed) cancel(ended);
     else if (ended?.kind === 'card') endCard(ended);
-    else if (ended?.kind === 'pan' && !ended.moved && !ended.keepsSelection) clickCanvas();
+    else if (ended?.kind === 'pan' && !ended.held && !ended.keepsSelection) clickCanvas();
   }
 
   function endTextSelection(): void {
@@ -265,9 +266,9 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     if (ended.kind === 'card') engine.releaseCard(ended.card.id);
   }
 
-  function endCard({ card, selects, drop, moved }: Extract<Gesture, { kind: 'card' }>): void {
+  function endCard({ card, selects, drop, held }: Extract<Gesture, { kind: 'card' }>): void {
     const { action, targetId, position } = drop;
-    if (!moved) {
+    if (!held) {
       if (selects) engine.focusNode(card.id, 'keep-position');
       else engine.startLayoutAnimation(card.id);
     } else if (action === 'reparent') {
@@ -316,11 +317,14 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     move,
     release,
     doubleClick,
-    leave: () => reportMasteryHover(null),
+    leave(): void {
+      showHover(null);
+      reportMasteryHover(null);
+    },
     cardAt: (x: number, y: number) => hitTestNode(x, y, shown()),
     /** Whether the press has become a drag or a pan. */
     get hasMoved(): boolean {
-      return gesture !== null && gesture.kind !== 'text' && gesture.moved;
+      return gesture !== null && gesture.kind !== 'text' && gesture.held !== null;
     },
   };
 }

@@ -89,6 +89,8 @@ export function createTouch(target: TouchTarget) {
   return {
     start(event: TouchEvent): void {
       event.preventDefault();
+      // That also keeps a text field focused, and the keyboard lying over the map.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       if (event.touches.length >= 2) {
         if (finger) endFinger(finger.last, true);
         if (!pinch) target.startPinch();

@@ -20,6 +20,8 @@ import {
 } from './style.ts';
 import { type CodeState, tokenizeCodeLine } from './syntax.ts';
 
+/** Drawing a diagram takes longer than a frame, so it waits until the card has opened. */
+const DIAGRAM_DELAY_MS = 400;
 /** A line may break after these, never after an opening bracket. */
 const CODE_BREAK_CHARS = new Set(' \t,;)]}>=<+-*/%&|^');
 
@@ -33,7 +35,7 @@ export function fenceBlocks(token: Tokens.Code, width: number): MarkdownBlock[] 
 
 /** Until the drawing is there, a placeholder keeps room for it. */
 function mermaidBlock(code: string, width: number): MarkdownBlock {
-  ensureDiagramRendered(code);
+  setTimeout(ensureDiagramRendered, DIAGRAM_DELAY_MS, code);
   const size = diagramSvgSize(code) ?? {
     width: MD_MERMAID_DEFAULT_WIDTH,
     height: MD_MERMAID_DEFAULT_HEIGHT,

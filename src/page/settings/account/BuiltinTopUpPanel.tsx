@@ -1,5 +1,5 @@
 import { For, Show } from 'solid-js';
-import { QrCodeImage } from '../../shell/QrCodeImage.tsx';
+import { QrCodeImage } from '../../ui/QrCodeImage.tsx';
 import { Choices } from '../Choices.tsx';
 import { PAYMENT_CHANNEL_LABELS, planValidityLabel } from './labels.ts';
 import { createTopUp } from './topUp.ts';

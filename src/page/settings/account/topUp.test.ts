@@ -83,6 +83,16 @@ it('reports a payment once, however many questions were on their way', async () 
   expect(polls()).toBe(0);
 });
 
+it('offers no second code for what turns out to be paid', async () => {
+  topUp.createOrder();
+  await answer('builtin:createOrder', orderOf(1));
+  await vi.advanceTimersByTimeAsync(2500);
+  topUp.createOrder();
+  await answer('builtin:orderStatus', orderOf(1, 'paid'));
+  await answer('builtin:createOrder', { ...orderOf(1), out_trade_no: 'another' });
+  expect([topUp.paid(), topUp.message()?.text]).toEqual([true, '已到账 1000 Credits，可以接着上课了。']);
+});
+
 it('stops asking when the panel is closed, also while an order is being made', async () => {
   topUp.createOrder();
   remove();

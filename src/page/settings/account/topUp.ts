@@ -61,7 +61,8 @@ export function createTopUp(onPaid: () => void) {
     const request = { channel: channel(), plan_id: planId() };
     const { plan_id } = request;
     if (plan_id === undefined) return tell(false, '先在上面点选一个套餐。');
-    const isWanted = () => !removed && request.channel === channel() && plan_id === planId();
+    // The code before it may turn out to be paid meanwhile: nobody must pay twice.
+    const isWanted = () => !removed && !paid() && request.channel === channel() && plan_id === planId();
 
     setBusy(true);
     setMessage(undefined);

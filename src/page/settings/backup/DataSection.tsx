@@ -1,32 +1,23 @@
 import Download from 'lucide-solid/icons/download';
 import Upload from 'lucide-solid/icons/upload';
-import { createSignal, Show } from 'solid-js';
-import { exportBackup, importBackup } from './backup.ts';
+import { Show } from 'solid-js';
+import { exportBackup, importBackup, isBackupRunning } from './backup.ts';
 
 export function DataSection() {
-  const [busy, setBusy] = createSignal(false);
-
-  /** Large maps take seconds; a second click would bring them in twice. */
-  const run = async (work: () => Promise<void>) => {
-    setBusy(true);
-    await work();
-    setBusy(false);
-  };
-
   return (
     <section class="settings-card">
       <h2>导图数据</h2>
       <p>导出得到一个 json 文件，里面有每张导图的节点和连线；换电脑时用它导回去。</p>
       <div class="settings-buttons">
-        <button type="button" class="btn" disabled={busy()} onClick={() => run(exportBackup)}>
+        <button type="button" class="btn" disabled={isBackupRunning()} onClick={exportBackup}>
           <Download size={16} />
           导出所有数据
         </button>
-        <button type="button" class="btn" disabled={busy()} onClick={() => run(importBackup)}>
+        <button type="button" class="btn" disabled={isBackupRunning()} onClick={importBackup}>
           <Upload size={16} />
           导入数据
         </button>
-        <Show when={busy()}>
+        <Show when={isBackupRunning()}>
           <span class="spinner" />
         </Show>
       </div>

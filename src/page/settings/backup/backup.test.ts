@@ -73,6 +73,9 @@ it('fills in what a file leaves out, and takes over nothing else', () => {
   );
 });
 
-it.each(['{}', 'null', '{"mindmaps":{}}'])('tells that %s is no backup', (text) => {
-  expect(readBackup(text)).toBeNull();
-});
+it.each(['{}', 'null', '{"mindmaps":{}}', '{"mindmaps":[{"nodes":[null]}]}'])(
+  'tells that %s is no backup',
+  (text) => {
+    expect(readBackup(text)).toBeNull();
+  },
+);

@@ -1,4 +1,5 @@
 /** All maps in one JSON file for the user to keep, and back from such a file as new maps. */
+import { createSignal } from 'solid-js';
 import type { Mindmap, MindmapCopy, MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
 import { errorMessage } from '../../ui/text.ts';
 import { chooseFile, offerDownload } from './files.ts';
@@ -10,7 +11,12 @@ export interface BackupFile {
   mindmaps: (Mindmap & { nodes: MindmapNode[]; edges: MindmapEdge[] })[];
 }
 
+const [running, setRunning] = createSignal(false);
+/** Known here, as the work goes on when its screen is left: begun again, an import would bring every map in twice. */
+export const isBackupRunning = running;
+
 export async function exportBackup(): Promise<void> {
+  setRunning(true);
   try {
     const file: BackupFile = { version: 1, exportedAt: Date.now(), mindmaps: [] };
     const { listMindmaps, getNodes, getEdges } = desktopAPI.db;
@@ -23,20 +29,22 @@ export async function exportBackup(): Promise<void> {
     console.error('Failed to export data:', error);
     alert(`导出失败: ${errorMessage(error)}`);
   }
+  setRunning(false);
 }
 
 export async function importBackup(): Promise<void> {
   const file = await chooseFile('.json');
   if (!file) return;
+  setRunning(true);
   try {
     const copies = readBackup(await file.text());
-    if (!copies) return alert('无效的备份文件');
-    for (const copy of copies) await desktopAPI.db.importMindmap(copy);
-    alert(`成功导入 ${copies.length} 张思维导图`);
+    for (const copy of copies ?? []) await desktopAPI.db.importMindmap(copy);
+    alert(copies ? `成功导入 ${copies.length} 张思维导图` : '无效的备份文件');
   } catch (error) {
     console.error('Failed to import data:', error);
     alert(`导入失败: ${errorMessage(error)}`);
   }
+  setRunning(false);
 }
 
 /** A record of a file that anyone may have written or changed. */
@@ -44,10 +52,15 @@ type FromFile<T> = { [Field in keyof T]?: T[Field] | null };
 type FileNode = FromFile<MindmapNode>;
 type FileMap = FromFile<Mindmap> & { nodes?: FileNode[] | null; edges?: FromFile<MindmapEdge>[] | null };
 
-/** The whole file is read before the first map is made; null when it is no backup. */
+/** The whole file is read before the first map is made; null when it is no backup, or is damaged inside. */
 export function readBackup(text: string): MindmapCopy[] | null {
   const mindmaps = (JSON.parse(text) as { mindmaps?: FileMap[] } | null)?.mindmaps;
-  return Array.isArray(mindmaps) ? mindmaps.map(copyMap) : null;
+  if (!Array.isArray(mindmaps)) return null;
+  try {
+    return mindmaps.map(copyMap);
+  } catch {
+    return null;
+  }
 }
 
 function copyMap({ nodes, edges, ...map }: FileMap): MindmapCopy {

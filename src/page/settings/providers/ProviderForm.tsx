@@ -1,5 +1,6 @@
-import { createSignal, For, type JSX, Show, splitProps } from 'solid-js';
+import { createSignal, For, type JSX, onMount, Show, splitProps } from 'solid-js';
 import type { AiProvider, ProviderType } from '../../../shared/records/provider.ts';
+import { keepWhileComposing } from '../../ui/composing.ts';
 import { errorMessage } from '../../ui/text.ts';
 import {
   DEFAULT_MAX_TOKENS,
@@ -28,6 +29,9 @@ export function ProviderForm(props: ProviderFormProps) {
   const [result, setResult] = createSignal<Result>();
   const [testing, setTesting] = createSignal(false);
   const [saving, setSaving] = createSignal(false);
+  let form!: HTMLFormElement;
+  // The button that opened an empty form has gone, and the focus with it.
+  onMount(() => props.provider ?? form.querySelector('input')!.focus());
 
   const textOf = (name: 'display_name' | 'api_key' | 'model_id' | 'base_url') => ({
     value: values[name],
@@ -62,7 +66,7 @@ export function ProviderForm(props: ProviderFormProps) {
   };
 
   return (
-    <form class="provider-form" noValidate onSubmit={save}>
+    <form ref={form} class="provider-form" noValidate onSubmit={save} onKeyDown={keepWhileComposing}>
       <div class="form-row">
         <Field label="显示名称" placeholder="例如：OpenAI GPT-4" {...textOf('display_name')} />
         <label class="form-group">

@@ -45,7 +45,7 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
       });
       props.onClose();
     } catch (failure) {
-      setError(`没存上：${cleanChannelError(failure)}。写的都还在，再试一次就好。`);
+      setError(`没存上：${cleanChannelError(failure)}。写的都还在这里。`);
     } finally {
       setSaving(false);
       // Fields lose the focus while nothing may be typed.

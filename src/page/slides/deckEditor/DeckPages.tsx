@@ -1,9 +1,17 @@
-import { Index } from 'solid-js';
+import { createEffect, Index, on } from 'solid-js';
 import type { DeckDraft } from './deckDraft.ts';
 
 /** The pages as tabs: one stop of the Tab key, with the arrow keys to go from page to page. */
 export function DeckTabs(props: { draft: DeckDraft; onAdd: () => void }) {
   const { pages, selected, select } = props.draft;
+  let list!: HTMLDivElement;
+  createEffect(
+    on(
+      selected,
+      (index) => list.querySelectorAll('[role=tab]')[index]?.scrollIntoView({ block: 'nearest' }),
+      { defer: true },
+    ),
+  );
 
   function onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
@@ -16,7 +24,7 @@ export function DeckTabs(props: { draft: DeckDraft; onAdd: () => void }) {
 
   return (
     <div class="deck-tabs">
-      <div class="deck-tab-list" role="tablist" onKeyDown={onKeyDown}>
+      <div ref={list} class="deck-tab-list" role="tablist" onKeyDown={onKeyDown}>
         <Index each={pages()}>
           {(page, index) => (
             <button

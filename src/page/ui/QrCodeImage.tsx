@@ -1,3 +1,4 @@
+import './qrCode.css';
 import { createEffect, createSignal, on, onCleanup, Show } from 'solid-js';
 
 export function QrCodeImage(props: { url?: string }) {
