@@ -1,29 +1,23 @@
 /** What AI tasks ask of the host while people work: the context of a node in a large map, and the list of a busy week. */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { buildNodeContext } from '../src/ai/nodeContext.ts';
 import { createTask } from '../src/ai/TaskManager.ts';
 import { getTasks, updateTask } from '../src/ai/taskRows.ts';
-import { getDatabase, useDatabaseFolder } from '../src/db/index.ts';
+import { getDatabase } from '../src/db/index.ts';
 import { createNode } from '../src/db/mindmaps.ts';
+import { onEmptyDatabase } from './emptyDatabase.ts';
+import { measure } from './measure.ts';
 
 const NODES = 2_000;
 const TASKS = 700;
 const RESULT_KB = 45;
 
 export function benchAi(): void {
-  const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
-  try {
-    useDatabaseFolder(folder);
+  onEmptyDatabase(() => {
     const leaf = fill();
     console.log('AI tasks');
-    report(`context of a node among ${NODES}`, () => buildNodeContext(1, leaf, true));
-    report(`list of ${TASKS} tasks of ${RESULT_KB} KB, as JSON`, () => JSON.stringify(getTasks()));
-  } finally {
-    useDatabaseFolder(folder);
-    rmSync(folder, { recursive: true });
-  }
+    measure(`context of a node among ${NODES}`, () => buildNodeContext(1, leaf, true));
+    measure(`list of ${TASKS} tasks of ${RESULT_KB} KB, as JSON`, () => JSON.stringify(getTasks()));
+  });
 }
 
 /** A map whose nodes have forty children each, every node with a lecture; gives its last leaf. */
@@ -44,10 +38,4 @@ function fill(): number {
     }
     return ids.at(-1)!;
   })();
-}
-
-function report(name: string, run: () => unknown): void {
-  const start = performance.now();
-  run();
-  console.log(`  ${name.padEnd(44)}${(performance.now() - start).toFixed(1).padStart(8)} ms`);
 }

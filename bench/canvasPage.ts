@@ -20,10 +20,7 @@ const config: InlineConfig = {
 export async function openCanvasPage(): Promise<{ browser: Browser; url: string; close(): Promise<void> }> {
   await build(config);
   const server = await preview({ ...config, preview: { host: '127.0.0.1', port: 0 } });
-  const browser = await chromium.launch({
-    executablePath: findBrowser()!,
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  });
+  const browser = await chromium.launch({ executablePath: findBrowser()! });
   return {
     browser,
     url: server.resolvedUrls!.local[0]!,

@@ -1,6 +1,7 @@
 /** Deck parsing, which a map search asks of every node at each key press. */
 import { parseDeck, serializeDeck } from '../src/shared/deck.ts';
 import { deckToPlainText } from '../src/shared/deckText.ts';
+import { measure } from './measure.ts';
 
 const DECKS = 1_000;
 const DECK_BYTES = 16 * 1024;
@@ -8,16 +9,10 @@ const DECK_BYTES = 16 * 1024;
 export function benchDeck(): void {
   const decks = Array.from({ length: DECKS }, (_, index) => deckText(index));
   console.log(`Decks: ${DECKS} of ${DECK_BYTES / 1024} KB`);
-  report('parsed afresh', () => decks.forEach(parseDeck));
-  report('parsed again', () => decks.forEach(parseDeck));
-  report('plain text for a search', () => decks.forEach(deckToPlainText));
-  report('plain text again', () => decks.forEach(deckToPlainText));
-}
-
-function report(name: string, run: () => void): void {
-  const start = performance.now();
-  run();
-  console.log(`  ${name.padEnd(36)}${(performance.now() - start).toFixed(1).padStart(8)} ms`);
+  measure('parsed afresh', () => decks.forEach(parseDeck));
+  measure('parsed again', () => decks.forEach(parseDeck));
+  measure('plain text for a search', () => decks.forEach(deckToPlainText));
+  measure('plain text again', () => decks.forEach(deckToPlainText));
 }
 
 /** Slides with some math, as models write them, up to the size of a long lecture. */

@@ -1,10 +1,9 @@
 /** The paths of the database that people wait for, on a file as large as years of learning make it. */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { getDatabase, useDatabaseFolder } from '../src/db/index.ts';
+import { closeDatabase, getDatabase } from '../src/db/index.ts';
 import { refreshAllKbCounts } from '../src/db/knowledgeBases.ts';
 import { deleteNodeTree, listNodes } from '../src/db/mindmaps.ts';
+import { onEmptyDatabase } from './emptyDatabase.ts';
+import { measure } from './measure.ts';
 
 const MAPS = 60;
 const NODES_OF_A_MAP = 500;
@@ -14,28 +13,15 @@ const CHUNKS = 100_000;
 const CARDS = 5_000;
 
 export function benchStorage(): void {
-  const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
-  try {
-    useDatabaseFolder(folder);
+  onEmptyDatabase(() => {
     fill();
-    useDatabaseFolder(folder);
+    closeDatabase();
     console.log(`Storage: ${MAPS * NODES_OF_A_MAP} nodes, ${CHUNKS} chunks, ${CARDS} cards`);
-    report('second opening', 300, getDatabase);
-    report('recount of all knowledge bases', 50, refreshAllKbCounts);
-    report(`nodes of a map of ${NODES_OF_A_MAP}`, 50, () => listNodes(MAPS / 2));
-    report(`deleting a subtree of ${NODES_OF_A_MAP}`, 50, () => deleteNodeTree(1));
-  } finally {
-    useDatabaseFolder(folder);
-    rmSync(folder, { recursive: true });
-  }
-}
-
-function report(name: string, limit: number, run: () => unknown): void {
-  const start = performance.now();
-  run();
-  const time = performance.now() - start;
-  const verdict = time > limit ? `  over the limit of ${limit} ms` : '';
-  console.log(`  ${name.padEnd(36)}${time.toFixed(1).padStart(8)} ms${verdict}`);
+    measure('second opening', getDatabase, 300);
+    measure('recount of all knowledge bases', refreshAllKbCounts, 50);
+    measure(`nodes of a map of ${NODES_OF_A_MAP}`, () => listNodes(MAPS / 2), 50);
+    measure(`deleting a subtree of ${NODES_OF_A_MAP}`, () => deleteNodeTree(1), 50);
+  });
 }
 
 function fill(): void {

@@ -1,159 +1,36 @@
-import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import '../bench/canvas/canvasBench.ts';
 import { openCanvasPage } from '../bench/canvasPage.ts';
-import { serializeDeck } from '../src/shared/deck.ts';
-import type { MindmapEdge, MindmapNode } from '../src/shared/records/mindmap.ts';
-
-/** A title with the branches below it. */
-type Branch = [title: string, ...Branch[]];
-
-const DECK = serializeDeck(
-  ['第一页', '第二页'].map((title) => ({
-    title,
-    body: `${title}的正文，讲的是间隔重复。\n\n${'- 一条要点\n'.repeat(title === '第一页' ? 4 : 12)}`,
-    narration: '',
-    steps: [{ say: '讲稿', light: [] }],
-  })),
-);
+import type { Rect } from '../src/page/canvas/geometry.ts';
+import {
+  autoCollapse,
+  type Branch,
+  cards,
+  click,
+  drag,
+  logged,
+  nodeNamed,
+  page,
+  pointOn,
+  rest,
+  selectedTitles,
+  setView,
+  show,
+  usePage,
+  view,
+} from './canvasMap.ts';
 
 let canvas: Awaited<ReturnType<typeof openCanvasPage>>;
-let page: Page;
-let logged: string[];
 
 beforeAll(async () => {
   canvas = await openCanvasPage();
 });
-
 beforeEach(async () => {
-  page = await canvas.browser.newPage({ viewport: { width: 1400, height: 900 } });
-  await prepare(page);
+  await usePage(await canvas.browser.newPage({ viewport: { width: 1400, height: 900 } }), canvas.url);
 });
-
 afterEach(() => page.close());
 afterAll(() => canvas.close());
 
-async function prepare(opened: Page): Promise<void> {
-  page = opened;
-  logged = [];
-  page.on('console', (message) => logged.push(message.text()));
-  await page.goto(canvas.url);
-}
-
-/** Shows a map whose nodes are named by their titles; those marked with a star have slides. */
-async function show(root: Branch): Promise<void> {
-  const nodes: MindmapNode[] = [];
-  const edges: MindmapEdge[] = [];
-  const add = ([title, ...branches]: Branch, parent: MindmapNode | null, sort_order: number) => {
-    const id = nodes.length + 1;
-    const node: MindmapNode = {
-      ...{ id, mindmap_id: 1, parent_id: parent?.id ?? null, node_type: parent ? 'branch' : 'root' },
-      ...{
-        title,
-        content: '',
-        description: title.endsWith('*') ? DECK : '',
-        source_doc: '',
-        source_chunk: '',
-      },
-      ...{
-        no_cards: 0,
-        recall_score: null,
-        style: '{}',
-        pos_x: 0,
-        pos_y: 0,
-        level: parent ? parent.level + 1 : 0,
-      },
-      ...{ sort_order, collapsed: 0, created_at: '', updated_at: '' },
-    };
-    nodes.push(node);
-    if (parent) {
-      const edge = {
-        id,
-        mindmap_id: 1,
-        source_node_id: parent.id,
-        target_node_id: id,
-        style: '{}',
-        created_at: '',
-      };
-      edges.push({ ...edge, edge_type: 'parent_child' });
-    }
-    for (const [index, branch] of branches.entries()) add(branch, node, index);
-  };
-  add(root, null, 0);
-  await page.evaluate(([nodes, edges]) => canvasBench.show(nodes, edges), [nodes, edges] as const);
-  await rest();
-}
-
-/** Until nothing moves any more. */
-async function rest(): Promise<void> {
-  await page.evaluate(async () => {
-    const boxes = () => JSON.stringify([...canvasBench.engine.scene.cards.values()].map((card) => card.box));
-    let before = '';
-    while (before !== boxes()) {
-      before = boxes();
-      await new Promise((resolve) => setTimeout(resolve, 60));
-    }
-  });
-}
-
-interface ScreenBox {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
-
-/** The shown cards by title, in pixels on the page. */
-function cards(): Promise<Record<string, ScreenBox>> {
-  return page.evaluate(() => {
-    const { zoom, panX, panY } = canvasBench.cv.canvasState;
-    const shown = Array.from(canvasBench.engine.scene.cards.values(), ({ node, box }) => [
-      node.title,
-      { x: box.x * zoom + panX, y: box.y * zoom + panY, w: box.w * zoom, h: box.h * zoom },
-    ]);
-    return Object.fromEntries(shown);
-  });
-}
-
-/** A point on a card, from its top-left corner or as a share of its height. */
-async function pointOn(title: string, height = 0.5): Promise<[number, number]> {
-  const { x, y, h } = (await cards())[title]!;
-  return [x + 14, y + h * height];
-}
-
-async function click(title: string): Promise<void> {
-  await page.mouse.click(...(await pointOn(title, 0.2)));
-  await rest();
-}
-
-async function drag(from: [number, number], to: [number, number]): Promise<void> {
-  await page.mouse.move(...from);
-  await page.mouse.down();
-  await page.mouse.move(...to, { steps: 8 });
-  await page.mouse.up();
-}
-
-const view = () =>
-  page.evaluate(() => {
-    const { zoom, panX, panY } = canvasBench.cv.canvasState;
-    return { zoom, panX, panY };
-  });
-
-const setView = (next: { zoom: number; panX: number; panY: number }) =>
-  page.evaluate((view) => {
-    canvasBench.engine.setView(view);
-    canvasBench.engine.markDirty();
-  }, next);
-
-const nodeNamed = (title: string) =>
-  page.evaluate(
-    (wanted) => [...canvasBench.mm.mindmapState.nodes.values()].find((node) => node.title === wanted)!,
-    title,
-  );
-
-const autoCollapse = (on: boolean) => page.evaluate((on) => canvasBench.cv.setAutoCollapseMode(on), on);
-
-const overlaps = (boxes: ScreenBox[]) =>
+const overlaps = (boxes: Rect[]) =>
   boxes.flatMap((a, i) =>
     boxes
       .slice(i + 1)
@@ -210,7 +87,7 @@ it('leaves the view alone while the user pans it over a gap', async () => {
   await page.mouse.down();
   await page.mouse.move(-5000, 860, { steps: 4 });
   const during = await view();
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await page.waitForTimeout(100);
   expect(await view()).toEqual(during);
   expect(logged.join()).not.toContain('镜头不在图上');
 });
@@ -244,7 +121,7 @@ it('never lets cards overlap, not even on their way', async () => {
   await autoCollapse(false);
   await show(['根', ['甲*', ['甲1'], ['甲2']], ['乙', ['乙1'], ['乙2'], ['乙3']], ['丙', ['丙1']], ['丁']]);
   await page.evaluate(() => {
-    const seen: ScreenBox[][] = [];
+    const seen: Rect[][] = [];
     const watch = () => {
       seen.push(Array.from(canvasBench.engine.scene.cards.values(), ({ box }) => ({ ...box })));
       requestAnimationFrame(watch);
@@ -260,7 +137,7 @@ it('never lets cards overlap, not even on their way', async () => {
   await page.keyboard.press('PageDown');
   await rest();
   expect((await cards())['甲*']!.h).toBeGreaterThan(opened.h + 100);
-  const frames = await page.evaluate(() => (window as unknown as { seen: ScreenBox[][] }).seen);
+  const frames = await page.evaluate(() => (window as unknown as { seen: Rect[][] }).seen);
   expect(frames.length).toBeGreaterThan(20);
   expect(frames.flatMap(overlaps)).toEqual([]);
 
@@ -277,13 +154,14 @@ it('draws every frame of a card that is folded away while it closes', async () =
   await autoCollapse(false);
   await show(['根', ['甲*']]);
   await click('甲*');
+  const { id } = await nodeNamed('根');
   await page.mouse.click(60, 860);
-  await page.evaluate(async () => {
+  await page.evaluate(async (id) => {
     const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
     await wait(60);
-    void canvasBench.ws.edits.toggleCollapsed('1');
+    void canvasBench.ws.edits.toggleCollapsed(String(id));
     await wait(500);
-  });
+  }, id);
   expect(Object.keys(await cards())).toEqual(['根']);
   expect(logged.join()).not.toContain('这一帧作废');
 });
@@ -306,9 +184,9 @@ it('lets a card that was dropped on nothing go home, and a click select it', asy
   await drag(await pointOn('甲'), [1000, 800]);
   await rest();
   expect(await cards()).toEqual(before);
-  expect(await page.evaluate(() => canvasBench.cv.canvasState.selectedNodeIds.size)).toBe(0);
+  expect(await selectedTitles()).toEqual([]);
   await click('乙');
-  expect(await page.evaluate(() => [...canvasBench.cv.canvasState.selectedNodeIds])).toEqual(['3']);
+  expect(await selectedTitles()).toEqual(['乙']);
 });
 
 it('keeps the view of a hidden canvas, and centres a map that was loaded meanwhile', async () => {
@@ -355,7 +233,7 @@ it('draws the next frame whole after one that failed', async () => {
 it('presses the button that is drawn, also on an open card that is not selected', async () => {
   await show(['根', ['甲*']]);
   await click('甲*');
-  await page.evaluate(() => canvasBench.cv.clearSelection());
+  await page.evaluate(() => canvasBench.ws.cv.clearSelection());
   await rest();
   const { x, y, w, h } = (await cards())['甲*']!;
   const pressed = await page.evaluate(
@@ -367,7 +245,7 @@ it('presses the button that is drawn, also on an open card that is not selected'
           const event = new MouseEvent(type, { clientX: at, clientY: bottom, bubbles: true });
           canvasBench.engine.canvas.dispatchEvent(event);
         }
-        canvasBench.cv.clearSelection();
+        canvasBench.ws.cv.clearSelection();
         if (canvasBench.calls.length > 0) hits.push(String(canvasBench.calls[0]![0]));
       }
       return [...new Set(hits)];
@@ -385,8 +263,8 @@ it('asks about the text that is selected on a card, which stays where it is', as
   const end = { x: before.x + 180, y: before.y + 134 };
   await drag([before.x + 40, end.y], [end.x, end.y]);
   expect((await cards())['甲*']).toEqual(before);
-  const selected = await page.evaluate(() => canvasBench.engine.selectedText());
-  expect(selected).toMatch(/^\S.*\S$/);
+  const text = await page.evaluate(() => canvasBench.engine.selectedText());
+  expect(text).toMatch(/^\S.*\S$/);
 
   const asked = await page.evaluate(({ x, y }) => {
     const { engine, calls } = canvasBench;
@@ -402,25 +280,20 @@ it('asks about the text that is selected on a card, which stays where it is', as
     }
     return null;
   }, end);
-  expect(asked).toEqual(['ask', '2', selected]);
+  expect(asked).toEqual(['ask', String((await nodeNamed('甲*')).id), text]);
 });
 
 it('walks and folds by keys, but not behind a dialog', async () => {
   await show(['根', ['甲', ['甲1']], ['乙']]);
   await click('根');
-  const selected = () =>
-    page.evaluate(() => {
-      const [id] = canvasBench.cv.canvasState.selectedNodeIds;
-      return canvasBench.mm.mindmapState.nodes.get(id!)!.title;
-    });
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('ArrowRight');
-  expect(await selected()).toBe('甲1');
+  expect(await selectedTitles()).toEqual(['甲1']);
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('ArrowDown');
-  expect(await selected()).toBe('乙');
+  expect(await selectedTitles()).toEqual(['乙']);
   await page.keyboard.press('ArrowDown');
-  expect(await selected()).toBe('乙');
+  expect(await selectedTitles()).toEqual(['乙']);
   await rest();
   const { x, y, w, h } = (await cards()).乙!;
   expect([Math.round(x + w / 2), Math.round(y + h / 2)]).toEqual([700, 450]);
@@ -458,7 +331,7 @@ it('is sharp on a fine screen, and takes fingers', async () => {
     deviceScaleFactor: 2,
     hasTouch: true,
   });
-  await prepare(await context.newPage());
+  await usePage(await context.newPage(), canvas.url);
   await show(['根', ['甲*']]);
   const backing = () =>
     page.evaluate(() => [canvasBench.engine.canvas.width, canvasBench.engine.canvas.height]);
@@ -471,28 +344,27 @@ it('is sharp on a fine screen, and takes fingers', async () => {
       touchPoints: points.map(([x, y], id) => ({ x, y, id })),
     });
   const calls = () => page.evaluate(() => canvasBench.calls.splice(0).map(([name]) => name));
-  const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
   const [x, y] = await pointOn('根');
   await touch('touchStart', [x, y]);
   await touch('touchMove', [x + 11, y]);
-  await wait(650);
+  await page.waitForTimeout(650);
   await touch('touchEnd');
   expect(await calls()).toEqual([]);
   await rest();
 
   await touch('touchStart', [x, y]);
-  await wait(650);
+  await page.waitForTimeout(650);
   await touch('touchEnd');
   expect(await calls()).toEqual(['contextMenu']);
-  expect(await page.evaluate(() => [...canvasBench.cv.canvasState.selectedNodeIds])).toEqual(['1']);
+  expect(await selectedTitles()).toEqual(['根']);
   await rest();
 
   for (const shift of [0, 10]) {
     await touch('touchStart', [x + shift, y]);
     await touch('touchEnd');
   }
-  await wait(100);
+  await page.waitForTimeout(100);
   expect(await calls()).toEqual(['doubleClick']);
 
   await setView({ zoom: 1, panX: 0, panY: 0 });

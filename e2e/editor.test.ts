@@ -1,8 +1,8 @@
-import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
-import { findBrowser } from '../src/host/shell/browserProgram.ts';
 import type { Mindmap, MindmapNode } from '../src/shared/records/mindmap.ts';
+import { eventually, launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
 let model: FakeModelProvider;
@@ -14,7 +14,7 @@ let root: MindmapNode;
 
 beforeAll(async () => {
   [model, host] = await Promise.all([startModelProvider(), startHost()]);
-  browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
+  browser = await launchBrowser();
   await host.invoke('settings:saveProvider', {
     display_name: '假模型',
     provider_type: 'custom',
@@ -46,7 +46,7 @@ async function openCard(description: string): Promise<void> {
   await page.goto(host.url);
   await page.getByTitle('搜索节点').click();
   const search = page.getByPlaceholder('搜索节点...');
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     await search.fill('');
     await search.fill(root.title);
     expect(await page.locator('.search-count').innerText()).toBe('1 / 1');
@@ -54,7 +54,7 @@ async function openCard(description: string): Promise<void> {
   await search.press('Enter');
   await search.press('Escape');
   const drawing = () => canvas().evaluate((element: HTMLCanvasElement) => element.toDataURL());
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const before = await drawing();
     await page.waitForTimeout(100);
     expect((await drawing()) === before).toBe(true);
@@ -103,7 +103,7 @@ it('asks about a passage, and keeps the answer through undo and redo', async () 
   await input.fill('');
   await input.press('Enter');
 
-  const child = await vi.waitFor(async () => {
+  const child = await eventually(async () => {
     const answered = (await readNodes()).find((node) => node.parent_id === root.id);
     expect(answered?.description).toContain('__deck');
     return answered!;
@@ -116,9 +116,9 @@ it('asks about a passage, and keeps the answer through undo and redo', async () 
   ]);
 
   await page.keyboard.press('Control+z');
-  await vi.waitFor(async () => expect(await readNodes()).toHaveLength(1));
+  await eventually(async () => expect(await readNodes()).toHaveLength(1));
   await page.keyboard.press('Control+Shift+z');
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect((await readNodes()).find((node) => node.id === child.id)?.description).toBe(child.description),
   );
 });
@@ -145,12 +145,12 @@ it('shows the pictures of a deck and runs none of its scripts', async () => {
   );
   await page.keyboard.press('Space');
   const picture = page.locator('.fullscreen-description-content img[alt="图片"]');
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1),
   );
   expect(await page.evaluate(() => 'hacked' in globalThis)).toBe(false);
   const frame = await (await page.locator('.qo-sim-frame').elementHandle())!.contentFrame();
-  await vi.waitFor(async () => expect(await frame!.title()).toBe('offline'));
+  await eventually(async () => expect(await frame!.title()).toBe('offline'));
 
   await page.keyboard.press('Escape');
   await picture.waitFor({ state: 'detached' });

@@ -36,7 +36,7 @@ export async function startHost({ dataFolder, env }: HostOptions = {}): Promise<
       QUORVANTILE_WEB_PORT: String(port),
       QUORVANTILE_WEB_TLS_PORT: String(tlsPort),
       // Tests leave no key in the keyring of whoever runs them.
-      DBUS_SESSION_BUS_ADDRESS: '',
+      DBUS_SESSION_BUS_ADDRESS: 'disabled:',
       ...env,
     },
   });

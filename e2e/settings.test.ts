@@ -1,7 +1,7 @@
-import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
-import { findBrowser } from '../src/host/shell/browserProgram.ts';
+import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
 let host: RunningHost;
@@ -12,7 +12,7 @@ let page: Page;
 beforeAll(async () => {
   provider = await startModelProvider();
   host = await startHost();
-  browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
+  browser = await launchBrowser();
   page = await browser.newPage();
   await page.goto(host.url);
   await page.getByTitle('设置').click();

@@ -1,6 +1,6 @@
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { findBrowser } from '../src/host/shell/browserProgram.ts';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { eventually, launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
 let host: RunningHost;
@@ -9,7 +9,7 @@ let page: Page;
 
 beforeAll(async () => {
   host = await startHost();
-  browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
+  browser = await launchBrowser();
   page = await browser.newPage();
   await page.goto(host.url);
 });
@@ -36,7 +36,7 @@ it('creates a map, opens it, and finds it again in the list and after a reload',
   expect(await host.invoke('db:getNodes', map.id)).toEqual([
     expect.objectContaining({ title: '量子', node_type: 'root', parent_id: null }),
   ]);
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await host.invoke('settings:getSetting', 'open_workspaces')).toEqual({
       ids: [map.id],
       activeId: map.id,

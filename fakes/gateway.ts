@@ -3,36 +3,20 @@
  * credits; an order is paid when it is synchronised for the second time. Chats are answered as by the fake model service.
  */
 import { randomUUID } from 'node:crypto';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { secp256k1 } from '@noble/curves/secp256k1.js';
 import { keccak_256 } from '@noble/hashes/sha3.js';
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { LOGIN_MESSAGE_PREFIX } from '../src/builtin/accountKey.ts';
 import type { BuiltinOrder, BuiltinPlan, PaymentChannel } from '../src/shared/records/builtin.ts';
 import { type Account, charge, creditWindows, recordPage, usageSummary } from './gatewayLedger.ts';
+import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
 import { answerModelRequest, type ModelRequest } from './modelProvider.ts';
 
-export interface GatewayRequest {
-  method: string;
-  /** With the query. */
-  path: string;
-  headers: IncomingMessage['headers'];
-  body: unknown;
-}
-
-export interface Reply {
-  status?: number;
-  body: unknown;
-}
-
-export interface FakeGateway {
-  url: string;
+export interface FakeGateway extends JsonServer {
   /** All that came in, oldest first. */
-  requests: GatewayRequest[];
+  requests: JsonRequest[];
   /** Asked before every answer; what it returns is sent in its place. */
-  intercept: (request: GatewayRequest) => Reply | undefined | Promise<Reply | undefined>;
-  close: () => Promise<void>;
+  intercept: (request: JsonRequest) => Reply | undefined | Promise<Reply | undefined>;
 }
 
 interface LoginBody {
@@ -91,43 +75,12 @@ const VOICES = [
 
 export async function startGateway(port = 0): Promise<FakeGateway> {
   const answer = createAnswers();
-  const server = createServer((incoming, response) => {
-    respond(incoming, response).catch((error) =>
-      send(response, refusal(500, 'upstream_error', String(error))),
-    );
-  });
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(port, '127.0.0.1', resolve);
-  });
-  const gateway: FakeGateway = {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    requests: [],
-    intercept: () => undefined,
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
-  };
-  return gateway;
-
-  async function respond(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
-    const chunks: Buffer[] = [];
-    for await (const chunk of incoming) chunks.push(chunk);
-    const text = Buffer.concat(chunks).toString('utf8');
-    const request: GatewayRequest = {
-      method: incoming.method!,
-      path: incoming.url!,
-      headers: incoming.headers,
-      body: text === '' ? undefined : JSON.parse(text),
-    };
+  const server = await startJsonServer(port, async (request) => {
     gateway.requests.push(request);
-    send(response, (await gateway.intercept(request)) ?? (await answer(request)));
-  }
-}
-
-function send(response: ServerResponse, { status = 200, body }: Reply): void {
-  response.writeHead(status, { 'content-type': 'application/json; charset=utf-8' }).end(JSON.stringify(body));
+    return (await gateway.intercept(request)) ?? answer(request);
+  });
+  const gateway: FakeGateway = { ...server, requests: [], intercept: () => undefined };
+  return gateway;
 }
 
 export function refusal(status: number, code: string, message = ''): Reply {
@@ -135,7 +88,7 @@ export function refusal(status: number, code: string, message = ''): Reply {
 }
 
 /** What the gateway knows: its accounts and their orders. */
-function createAnswers(): (request: GatewayRequest) => Promise<Reply> {
+function createAnswers(): (request: JsonRequest) => Promise<Reply> {
   const accounts = new Map<string, Account>();
   const challenges = new Map<string, string>();
   const orders = new Map<string, BuiltinOrder & { plan: BuiltinPlan; syncs: number }>();

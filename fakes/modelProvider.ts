@@ -2,14 +2,11 @@
  * A stand-in for a model service on the loopback address. The model's name chooses how it behaves: "ok", "prose" (no
  * JSON), "cut" (half of the JSON), "fenced", "empty", "refuse-503" or "slow-2000" (milliseconds).
  */
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
 import { sampleAnswer } from './editorAnswers.ts';
+import { type JsonRequest, type JsonServer, startJsonServer } from './jsonServer.ts';
 
-export interface ModelRequest {
-  path: string;
-  headers: IncomingMessage['headers'];
+export interface ModelRequest extends JsonRequest {
   body: {
     model: string;
     messages: { role: string; content: string }[];
@@ -17,51 +14,24 @@ export interface ModelRequest {
   };
 }
 
-export interface FakeModelProvider {
-  /** The base address to enter for a provider of type "custom" or "anthropic". */
-  url: string;
+export interface FakeModelProvider extends JsonServer {
   /** All that came in, oldest first. */
   requests: ModelRequest[];
   /** Replaces the sample answers; null gives the sample all the same. */
   answer: (prompt: string, request: ModelRequest) => unknown;
-  close: () => Promise<void>;
 }
 
 export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
-  const server = createServer((request, response) => {
-    respond(provider, request, response).catch((error) => send(response, 500, refusal(String(error))));
+  const server = await startJsonServer(port, async (request) => {
+    const { method, path } = request;
+    if (method !== 'POST' || !/^\/v1\/(?:chat\/completions|messages)$/.test(path)) {
+      return { status: 404, body: refusal(`没有这个地址：${method} ${path}`) };
+    }
+    provider.requests.push(request as ModelRequest);
+    return answerModelRequest(request as ModelRequest, provider.answer);
   });
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(port, '127.0.0.1', resolve);
-  });
-  const provider: FakeModelProvider = {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    requests: [],
-    answer: () => null,
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
-  };
+  const provider: FakeModelProvider = { ...server, requests: [], answer: () => null };
   return provider;
-}
-
-async function respond(provider: FakeModelProvider, incoming: IncomingMessage, response: ServerResponse) {
-  const chunks: Buffer[] = [];
-  for await (const chunk of incoming) chunks.push(chunk);
-  const path = incoming.url ?? '';
-  if (incoming.method !== 'POST' || !/^\/v1\/(?:chat\/completions|messages)$/.test(path)) {
-    return send(response, 404, refusal(`没有这个地址：${incoming.method} ${path}`));
-  }
-  const request: ModelRequest = {
-    path,
-    headers: incoming.headers,
-    body: JSON.parse(Buffer.concat(chunks).toString('utf8')),
-  };
-  provider.requests.push(request);
-  const { status, body } = await answerModelRequest(request, provider.answer);
-  send(response, status, body);
 }
 
 /** The answer of a model service, for whoever stands before one. */
@@ -123,8 +93,4 @@ function anthropicReply(text: string, sent: number) {
 
 function refusal(message: string) {
   return { error: { message } };
-}
-
-function send(response: ServerResponse, status: number, body: object): void {
-  response.writeHead(status, { 'content-type': 'application/json; charset=utf-8' }).end(JSON.stringify(body));
 }

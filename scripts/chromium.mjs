@@ -5,7 +5,7 @@ import { run } from './run.mjs';
 const COMMANDS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 
 /** The browser tests need a Chromium on PATH; on Debian as root it is installed, with a font for Chinese. */
-export function findChromium() {
+export function ensureChromium() {
   const folders = process.env.PATH.split(delimiter);
   if (COMMANDS.some((command) => folders.some((folder) => existsSync(join(folder, command))))) return;
   if (!existsSync('/usr/bin/apt-get') || process.getuid() !== 0) {

@@ -1,13 +1,13 @@
 /** `npm test`: types, lint, then all tests. The last line holds the counts of the runner. */
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { findChromium } from './chromium.mjs';
+import { ensureChromium } from './chromium.mjs';
 import { installMissing } from './install.mjs';
 import { succeeds } from './run.mjs';
 
 const REPORT = 'dist/tests.json';
 
 installMissing();
-findChromium();
+ensureChromium();
 const bin = (name) => `node_modules/${name}`;
 const node = (...args) => succeeds(process.execPath, args);
 

@@ -1,9 +1,9 @@
 /** What the canvas page offers to those who drive it from outside. */
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
-import type { CanvasScope } from '../../src/page/canvas/scope.ts';
-import type { CanvasViewStore, MindmapStore } from '../../src/page/workspace/stores.ts';
-import type { MindmapEdge, MindmapNode } from '../../src/shared/records/mindmap.ts';
+import type { WorkspaceScope } from '../../src/page/workspace/scope.ts';
+import type { TreeItem } from '../../src/shared/records/mindmap.ts';
 
+/** Milliseconds, and a count of frames. */
 export interface Figures {
   firstPicture: number;
   click: number;
@@ -11,15 +11,13 @@ export interface Figures {
   framesAtRest: number;
 }
 
-export interface CanvasBench {
-  mm: MindmapStore;
-  cv: CanvasViewStore;
-  ws: CanvasScope;
+interface CanvasBench {
+  ws: WorkspaceScope;
   engine: CanvasEngine;
   /** What the canvas asked of the page around it. */
   calls: unknown[][];
-  show(nodes: MindmapNode[], edges: MindmapEdge[], keepViewport?: boolean): void;
-  generateMap(count: number): { nodes: MindmapNode[]; edges: MindmapEdge[] };
+  /** Opens a new map with these nodes. */
+  open(root: TreeItem): Promise<void>;
   measure(count: number): Promise<Figures>;
 }
 

@@ -1,4 +1,5 @@
 /** A map of any size with cards as people have them: a title of ten characters, a summary of sixty, a deck of five slides. */
+import { testNode } from '../../src/page/canvas/testNode.ts';
 import { serializeDeck } from '../../src/shared/deck.ts';
 import type { MindmapEdge, MindmapNode } from '../../src/shared/records/mindmap.ts';
 
@@ -46,32 +47,25 @@ export function generateMap(count: number): { nodes: MindmapNode[]; edges: Mindm
     const parent = parentId === null ? null : nodes[parentId - 1]!;
     const order = childCounts.get(parentId ?? 0) ?? 0;
     childCounts.set(parentId ?? 0, order + 1);
-    nodes.push({
-      id,
-      mindmap_id: 1,
-      parent_id: parentId,
-      node_type: parent ? 'branch' : 'root',
-      title: sentence(dice, 6 + Math.floor(dice() * 8)).slice(0, -1),
-      content: parent ? sentence(dice, 40 + Math.floor(dice() * 40)) : '',
-      description: deck(dice),
-      source_doc: id % 17 === 0 ? 'notes.pdf' : '',
-      source_chunk: '',
-      no_cards: 0,
-      recall_score: id % 9 === 0 ? Math.floor(dice() * 11) : null,
-      style: '{}',
-      pos_x: 0,
-      pos_y: 0,
-      level: parent ? parent.level + 1 : 0,
-      sort_order: order,
-      collapsed: 0,
-      created_at: '',
-      updated_at: '',
-    });
-    if (parentId !== null) {
+    nodes.push(
+      testNode({
+        id,
+        parent_id: parentId,
+        node_type: parent ? 'branch' : 'root',
+        title: sentence(dice, 6 + Math.floor(dice() * 8)).slice(0, -1),
+        content: parent ? sentence(dice, 40 + Math.floor(dice() * 40)) : '',
+        description: deck(dice),
+        source_doc: id % 17 === 0 ? 'notes.pdf' : '',
+        recall_score: id % 9 === 0 ? Math.floor(dice() * 11) : null,
+        level: parent ? parent.level + 1 : 0,
+        sort_order: order,
+      }),
+    );
+    if (parent) {
       edges.push({
         id: id - 1,
         mindmap_id: 1,
-        source_node_id: parentId,
+        source_node_id: parent.id,
         target_node_id: id,
         edge_type: 'parent_child',
         style: '{}',

@@ -1,44 +1,26 @@
-/** One canvas with a map of its own and nothing around it, driven through `window.canvasBench`. */
+/** One open map with nothing around its canvas and no host behind it, driven through `window.canvasBench`. */
 import '../../src/page/ui/tokens.css';
 import '../../src/page/ui/base.css';
 import { createComponent } from 'solid-js';
 import { render } from 'solid-js/web';
-import { createCardUiState } from '../../src/page/canvas/card/state.ts';
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../../src/page/canvas/MindmapCanvas.tsx';
-import type { CanvasScope } from '../../src/page/canvas/scope.ts';
-import { createCanvasViewStore, createMindmapStore } from '../../src/page/workspace/stores.ts';
-import type { MindmapEdge, MindmapNode } from '../../src/shared/records/mindmap.ts';
+import { createMemoryHost } from '../../src/page/workspace/memoryHost.ts';
+import { createWorkspaceScope } from '../../src/page/workspace/scope.ts';
+import type { TreeItem } from '../../src/shared/records/mindmap.ts';
 import './canvasBench.ts';
-import { generateMap } from './generatedMap.ts';
 import { measureCanvas } from './measure.ts';
-import { createMemoryEdits } from './memoryEdits.ts';
 
-const mm = createMindmapStore();
-const cv = createCanvasViewStore();
+globalThis.desktopAPI = createMemoryHost().api;
+const ws = createWorkspaceScope();
+ws.setForeground(true);
 let engine!: CanvasEngine;
-const ws: CanvasScope = {
-  mm,
-  cv,
-  render: createCardUiState(),
-  edits: createMemoryEdits(mm, cv, () => engine),
-  undo: { undo: async () => {}, redo: async () => {} },
-  foreground: () => true,
-};
 const calls: unknown[][] = [];
 const note =
   (name: string) =>
   (...args: unknown[]) => {
     calls.push([name, ...args]);
   };
-
-function show(nodes: MindmapNode[], edges: MindmapEdge[], keepViewport = false): void {
-  engine.showMap(
-    new Map(nodes.map((node) => [String(node.id), node])),
-    new Map(edges.map((edge) => [String(edge.id), edge])),
-    keepViewport,
-  );
-}
 
 render(
   () =>
@@ -47,6 +29,7 @@ render(
       enableNodePlayback: true,
       onEngineReady: (ready) => {
         engine = ready;
+        ws.attachCanvas(ready);
       },
       onNodeDoubleClick: note('doubleClick'),
       onNodeContextMenu: note('contextMenu'),
@@ -59,9 +42,12 @@ render(
   document.getElementById('root')!,
 );
 
-function measure(count: number) {
-  const { nodes, edges } = generateMap(count);
-  return measureCanvas(ws, engine, () => show(nodes, edges));
+let opened = 0;
+
+async function open({ title, children = [] }: TreeItem): Promise<void> {
+  const target = { task_id: ++opened, new_map: { title } };
+  const { mindmap } = await desktopAPI.db.insertNodeTree({ ...target, items: children });
+  await ws.load(mindmap!);
 }
 
-globalThis.canvasBench = { mm, cv, ws, engine, calls, show, generateMap, measure };
+globalThis.canvasBench = { ws, engine, calls, open, measure: (count) => measureCanvas(engine, count) };

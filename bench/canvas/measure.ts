@@ -1,7 +1,8 @@
 /** Takes the times of a canvas from inside its page. */
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
-import type { CanvasScope } from '../../src/page/canvas/scope.ts';
+import { keyed } from '../../src/page/workspace/stores.ts';
 import type { Figures } from './canvasBench.ts';
+import { generateMap } from './generatedMap.ts';
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1] ?? 0;
@@ -21,11 +22,9 @@ function recordFrames(): number[] {
   return frames;
 }
 
-export async function measureCanvas(
-  { cv }: CanvasScope,
-  engine: CanvasEngine,
-  show: () => void,
-): Promise<Figures> {
+export async function measureCanvas(engine: CanvasEngine, count: number): Promise<Figures> {
+  const { cv } = engine.scope;
+  const { nodes, edges } = generateMap(count);
   const frames = recordFrames();
   /** From the call to the end of the frame that it leads to. */
   const untilDrawn = async (act: () => void) => {
@@ -40,7 +39,7 @@ export async function measureCanvas(
   cv.setAutoCollapseMode(false);
   // What making the nodes has left to clean up is not the canvas's affair.
   await wait(1000);
-  const firstPicture = await untilDrawn(show);
+  const firstPicture = await untilDrawn(() => engine.showMap(keyed(nodes), keyed(edges)));
   await wait(500);
 
   // Away from the root, where cards stand close together.

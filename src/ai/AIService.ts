@@ -8,7 +8,7 @@ import { type CallOptions, type Completion, getDriver } from './providers.ts';
 
 export const AI_CALL_TIMEOUT_MS = 600_000;
 
-export interface CallResult {
+interface CallResult {
   /**
    * The reply: its text, or with a schema the parsed object. What was no such object comes marked `__fallback`, with
    * the text in `reply`. Null when the reply was empty.

@@ -4,6 +4,7 @@ import { getNode } from '../db/mindmaps.ts';
 import { parseDeck } from '../shared/deck.ts';
 import { deckForPrompt } from '../shared/deckText.ts';
 import { log } from '../shared/log.ts';
+import { trimmedText } from '../shared/looseValues.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import type { SlideAnimationResult } from '../shared/records/slideAnimation.ts';
 import { estimateNarrationSeconds } from '../shared/sentences.ts';
@@ -67,10 +68,9 @@ export function validateAnimationResult(answer: unknown): SlideAnimationResult {
   const { ready, html, reason } = (answer ?? {}) as Record<string, unknown>;
   if (typeof ready !== 'boolean') throw new Error('这次没有拿到动画结果，再点一次「动画演示」重试');
   if (!ready) {
-    const given = typeof reason === 'string' && reason.trim();
-    return { ready, reason: given || '这一页用定格的图和讲稿就能讲清，不需要动画' };
+    return { ready, reason: trimmedText(reason) || '这一页用定格的图和讲稿就能讲清，不需要动画' };
   }
-  const page = typeof html === 'string' ? html.trim() : '';
+  const page = trimmedText(html);
   if (CONTRACT_MARKERS.every((marker) => page.includes(marker)) && !EXTERNAL_REF.test(page)) {
     return { ready, html: page };
   }
@@ -78,7 +78,7 @@ export function validateAnimationResult(answer: unknown): SlideAnimationResult {
 }
 
 /** A later outcome replaces the earlier one, also a working animation by the reason why there is none. */
-export function saveSlideAnimation(nodeId: number, slideIndex: number, result: SlideAnimationResult): void {
+function saveSlideAnimation(nodeId: number, slideIndex: number, result: SlideAnimationResult): void {
   const { html, reason } = { html: '', reason: '', ...result };
   getDatabase()
     .prepare(

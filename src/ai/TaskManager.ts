@@ -5,6 +5,7 @@
 import { getDatabase } from '../db/index.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { type EventWindow, focusedOrFirstWindow, sendToWindowAndStreams } from '../host/events.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import type { EditorTaskType, Task, TaskRequest, TaskType } from '../shared/records/task.ts';
@@ -108,7 +109,7 @@ async function runToEnd<T>(
     return result;
   } catch (error) {
     const status = signal?.aborted ? 'stopped' : 'failed';
-    const message = error instanceof Error ? error.message : String(error);
+    const message = errorMessage(error);
     log[status === 'stopped' ? 'info' : 'error'](`[TaskManager] Task ${id} ${status}: ${message}`);
     updateTask(id, { status, error_message: message });
     sendToWindowAndStreams(window, 'task:error', { id, error: message });

@@ -14,7 +14,7 @@ export interface CallStart {
   prompt: string;
 }
 
-export interface CallOutcome {
+interface CallOutcome {
   success: boolean;
   response: string;
   error_message: string;

@@ -15,7 +15,7 @@ import {
 import { CORRECT_DECK_SCHEMA, ENRICH_DECK_SCHEMA, MINDMAP_JSON_SCHEMA } from './prompts/schemas.ts';
 import type { JsonSchema } from './structuredReply.ts';
 
-export interface EditorMaterial {
+interface EditorMaterial {
   /** The node's title; for a task without a node, its topic. */
   title: string;
   content: string;

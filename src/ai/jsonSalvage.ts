@@ -1,4 +1,5 @@
 /** Saves what can be saved of a reply that should have been a JSON object and isn't. */
+import { asText } from '../shared/looseValues.ts';
 
 interface Span {
   start: number;
@@ -39,7 +40,7 @@ function longestText({ node_proposals: proposals, reason }: Record<string, unkno
     .flatMap((proposal) => [proposal?.description, proposal?.content])
     .filter((text): text is string => typeof text === 'string');
   const longest = texts.reduce((best, text) => (text.length > best.length ? text : best), '');
-  return longest || (typeof reason === 'string' ? reason : '');
+  return longest || asText(reason);
 }
 
 /** The longest JSON object that stands in the text by itself, not as a value inside a larger structure. */

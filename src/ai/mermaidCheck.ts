@@ -5,15 +5,12 @@ import type { MermaidCheckResult } from '../shared/api/events.ts';
 /** No verdict (null) means that no page could tell. */
 export type MermaidVerdict = Pick<MermaidCheckResult, 'ok' | 'error'> | null;
 
-export const MERMAID_CHECK_TIMEOUT_MS = 15_000;
+const MERMAID_CHECK_TIMEOUT_MS = 15_000;
 
 const pendingMermaidChecks = new Map<number, (verdict: MermaidVerdict) => void>();
 let lastId = 0;
 
-export function checkMermaidSyntax(
-  code: string,
-  timeout = MERMAID_CHECK_TIMEOUT_MS,
-): Promise<MermaidVerdict> {
+export function checkMermaidSyntax(code: string): Promise<MermaidVerdict> {
   const window = focusedOrFirstWindow();
   if (!window) return Promise.resolve(null);
   const id = ++lastId;
@@ -23,7 +20,7 @@ export function checkMermaidSyntax(
       pendingMermaidChecks.delete(id);
       resolve(verdict);
     };
-    const timer = setTimeout(settle, timeout, null);
+    const timer = setTimeout(settle, MERMAID_CHECK_TIMEOUT_MS, null);
     pendingMermaidChecks.set(id, settle);
     window.send('mermaid:check-request', { id, code });
   });

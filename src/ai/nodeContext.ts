@@ -1,4 +1,4 @@
-/** Tells a model where a node stands in its map, and in which language to speak. */
+/** Tells a model where a node stands in its map. */
 import { getDatabase } from '../db/index.ts';
 import { deckForPrompt } from '../shared/deckText.ts';
 import { walkUp } from '../shared/tree.ts';
@@ -84,14 +84,4 @@ function childTitles(parentId: number, except = 0): string {
     .pluck()
     .all(parentId, except);
   return titles.join('、');
-}
-
-const LANGUAGE_INSTRUCTIONS: Record<string, string> = {
-  zh: '语言要求：始终用简体中文回答学习者。引用的材料如果不是简体中文，一律译成简体中文再引用，不要给出原文；材料本来就是简体中文的，照原文引用，不改写。翻译要把意思用自然的中文说出来：长而难的句子拆成短句，用规范的书面中文，不带翻译腔。',
-  en: 'Language requirement: always answer the learner in English. Render quotations from sources in other languages into English instead of giving them in the original language; quote English sources as written, without rewording.',
-};
-
-/** Empty for "auto": the prompt's own wording then decides. */
-export function buildLanguageInstruction(language: string): string {
-  return LANGUAGE_INSTRUCTIONS[language] ?? '';
 }

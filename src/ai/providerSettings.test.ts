@@ -6,7 +6,7 @@ import { reopenDatabase, useTemporaryDatabase } from '../db/temporaryDatabase.ts
 import { setUserDataFolder } from '../host/paths.ts';
 import { openSecret, sealSecret } from '../host/secrets.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
-import { listProviders, openFormKey, saveProvider } from './providerSettings.ts';
+import { listProvidersForPages, openFormKey, saveProvider } from './providerSettings.ts';
 
 const databaseFile = useTemporaryDatabase();
 beforeEach(() => setUserDataFolder(dirname(databaseFile())));
@@ -31,7 +31,7 @@ it('keeps the key of a form that was opened before another device changed it', (
 it('seals a key from before sealing when it is first listed', () => {
   const { id } = insertProvider(input({ api_key: 'sk-old' }));
   insertProvider(input());
-  const listed = listProviders().find((provider) => provider.id === id);
+  const listed = listProvidersForPages().find((provider) => provider.id === id);
   expect(listed!.api_key).not.toContain('sk-old');
   expect(getProvider(id)!.api_key).toBe(listed!.api_key);
   expect(storedKey(id)).toBe('sk-old');

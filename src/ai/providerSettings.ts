@@ -1,24 +1,19 @@
 /** The providers as the settings page lists and saves them. Their keys are sealed; a page never sees a plain one. */
 import { getAiServiceMode } from '../builtin/aiServiceMode.ts';
 import { builtinProviderId, maskBuiltinProviderKey, resolveProviderApiKey } from '../builtin/providerRow.ts';
-import {
-  insertProvider,
-  setProviderKey,
-  listProviders as storedProviders,
-  updateProvider,
-} from '../db/providers.ts';
+import { insertProvider, listProviders, setProviderKey, updateProvider } from '../db/providers.ts';
 import { openSecret, sealPlainSecret } from '../host/secrets.ts';
 import type { AiProvider, ProviderInput } from '../shared/records/provider.ts';
 
 /** The built-in service's row is listed only while that service does the work. */
-export function listProviders(): AiProvider[] {
+export function listProvidersForPages(): AiProvider[] {
   const hidden = getAiServiceMode() === 'custom' ? builtinProviderId() : null;
   return maskBuiltinProviderKey(sealedProviders()).filter((provider) => provider.id !== hidden);
 }
 
 /** Seals the keys that earlier versions have left in the clear. */
 function sealedProviders(): AiProvider[] {
-  return storedProviders().map((provider) => {
+  return listProviders().map((provider) => {
     const apiKey = sealPlainSecret(provider.api_key);
     if (apiKey === provider.api_key) return provider;
     setProviderKey(provider.id, apiKey);
@@ -39,6 +34,6 @@ export function saveProvider(input: ProviderInput): AiProvider {
  * network could have every stored secret opened and sent to an address of its choice.
  */
 export function openFormKey(key: string): string {
-  const isOurs = storedProviders().some((provider) => provider.api_key === key);
+  const isOurs = listProviders().some((provider) => provider.api_key === key);
   return isOurs ? openSecret(key) : key;
 }

@@ -27,6 +27,7 @@ test('the connection test sends one greeting with nothing else, and logs no call
   expect(await testProvider(input('ok'))).toEqual({ success: true, result: 'Hello from Quorvantile!' });
   expect(engine.model.requests).toEqual([
     {
+      method: 'POST',
       path: '/v1/chat/completions',
       headers: expect.objectContaining({ authorization: 'Bearer plain-key' }),
       body: {

@@ -1,11 +1,17 @@
 /** Turns a provider's record into a driver: chat messages in, one complete reply out. */
-import { getDefaultProvider as readDefaultProvider } from '../db/providers.ts';
+import { findDefaultProvider } from '../db/providers.ts';
 import { openSecret } from '../host/secrets.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
-import type { AiProvider, ProviderInput, ProviderTestResult } from '../shared/records/provider.ts';
+import {
+  type AiProvider,
+  DEFAULT_MAX_TOKENS,
+  type ProviderInput,
+  type ProviderTestResult,
+} from '../shared/records/provider.ts';
 import { openFormKey } from './providerSettings.ts';
-import { type JsonSchema, type ReadReply, readStructuredReply } from './structuredReply.ts';
+import { type JsonSchema, type ReadReply, readStructuredReply, schemaText } from './structuredReply.ts';
 import { anthropicWire, openAiWire, type TokenUsage, type Wire } from './wire.ts';
 
 export interface CallOptions {
@@ -21,7 +27,7 @@ export interface Completion extends ReadReply {
   token_usage: TokenUsage;
 }
 
-export type Driver = (messages: ChatMessage[], options: CallOptions) => Promise<Completion>;
+type Driver = (messages: ChatMessage[], options: CallOptions) => Promise<Completion>;
 
 type Connection = Pick<AiProvider, 'provider_type' | 'api_key' | 'base_url' | 'max_tokens'>;
 
@@ -44,7 +50,7 @@ export function getDriver({ provider_type, api_key, base_url, max_tokens }: Conn
 
 /** The provider of every request that names none. */
 export function getDefaultProvider(): AiProvider {
-  const provider = readDefaultProvider();
+  const provider = findDefaultProvider();
   if (!provider) throw new Error('未配置默认 AI Provider，请先在设置中配置');
   return provider;
 }
@@ -56,7 +62,7 @@ export async function testProvider(input: ProviderInput): Promise<ProviderTestRe
       provider_type: input.provider_type,
       api_key: openFormKey(input.api_key),
       base_url: input.base_url ?? '',
-      max_tokens: input.max_tokens ?? 40960,
+      max_tokens: input.max_tokens ?? DEFAULT_MAX_TOKENS,
     });
     const completion = await driver(
       [
@@ -68,7 +74,7 @@ export async function testProvider(input: ProviderInput): Promise<ProviderTestRe
     return { success: true, result: completion.result[0]?.value as string | undefined };
   } catch (error) {
     log.error('[IPC] testProvider failed:', error);
-    return { success: false, error: error instanceof Error ? error.message : String(error) };
+    return { success: false, error: errorMessage(error) };
   }
 }
 
@@ -105,7 +111,7 @@ function makeWire({ provider_type, api_key, base_url, max_tokens }: Connection):
  * that already quote it are sent as they are.
  */
 function withSchema(messages: ChatMessage[], schema: JsonSchema): ChatMessage[] {
-  const text = JSON.stringify(schema, null, 2);
+  const text = schemaText(schema);
   if (messages.some((message) => message.content.includes(text))) return messages;
   const content = `只回复一个 JSON 对象，不加任何其他文字，严格遵循以下 JSON Schema：\n${text}`;
   return [...messages.slice(0, 1), { role: 'system', content }, ...messages.slice(1)];

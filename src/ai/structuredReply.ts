@@ -1,6 +1,12 @@
-/** Reads the text of a reply that should be one JSON object. */
+/** Replies that should be one JSON object: how a message states their schema, and how their text is read. */
+import { isRecord } from '../shared/looseValues.ts';
 
 export type JsonSchema = Record<string, unknown>;
+
+/** The schema as a message quotes it. */
+export function schemaText(schema: JsonSchema): string {
+  return JSON.stringify(schema, null, 2);
+}
 
 /** What a driver makes of a reply: no result part when it was empty, an error when it doesn't fit the schema. */
 export interface ReadReply {
@@ -35,9 +41,7 @@ function withoutFence(text: string): string {
 function parseObject(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && !Array.isArray(value)
-      ? (value as Record<string, unknown> | null)
-      : null;
+    return isRecord(value) ? value : null;
   } catch {
     return null;
   }
@@ -64,7 +68,7 @@ function hasType(value: unknown, type: string): boolean {
     case 'array':
       return Array.isArray(value);
     case 'object':
-      return typeof value === 'object' && value !== null && !Array.isArray(value);
+      return isRecord(value);
     case 'integer':
       return Number.isInteger(value);
     case 'null':

@@ -4,6 +4,7 @@
  */
 import { normalizeSlides, parseDeck, type Slide, type SlideStep, serializeDeck } from '../shared/deck.ts';
 import type { SlideChart } from '../shared/deckChart.ts';
+import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { EditorTaskType } from '../shared/records/task.ts';
 import { guardDeckMermaid, type MermaidGuardOptions } from './deckMermaidGuard.ts';
 
@@ -42,7 +43,7 @@ async function guardDeckResult(
     const description = await guardedDeckText(withUnquotedParts(slides, storedDeck), options);
     return { ...result, description };
   }
-  const prose = trimmed(result.reply);
+  const prose = trimmedText(result.reply);
   if (takesProse && isProse(prose)) return { slides: [], description: prose };
   throw new Error('这次没有拿到可用的分页内容，请重试一次');
 }
@@ -65,7 +66,7 @@ async function guardNodeList(nodes: unknown[], options: MermaidGuardOptions): Pr
 async function nodeDescription(node: Answer, options: MermaidGuardOptions): Promise<string> {
   const slides = normalizeSlides(node.slides);
   if (slides) return guardedDeckText(slides, options);
-  return trimmed(node.description) || trimmed(node.content);
+  return trimmedText(node.description) || trimmedText(node.content);
 }
 
 async function guardedDeckText(slides: readonly Slide[], options: MermaidGuardOptions): Promise<string> {
@@ -126,12 +127,4 @@ function isSameChart(chart?: SlideChart, old?: SlideChart): boolean {
 function isProse(reply: string): boolean {
   const text = reply.replace(/^`{3,}[^\n]*\n\s*/, '');
   return text !== '' && !/^(?:[{[]|<response_schema>)/.test(text);
-}
-
-function isRecord(value: unknown): value is Answer {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }

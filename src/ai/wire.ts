@@ -2,10 +2,10 @@
  * How a chat travels to a model service and back. There are two forms, the one of OpenAI, which most services speak,
  * and the one of Anthropic. One call is one request: nothing is retried, and a refusal or an outage throws.
  */
-import { Agent, fetch } from 'undici';
+import type { Agent, RequestInit, Response } from 'undici';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 
-export interface ChatRequest {
+interface ChatRequest {
   model: string;
   messages: ChatMessage[];
   max_tokens?: number;
@@ -19,7 +19,7 @@ export interface TokenUsage {
   prompt_cached?: number;
 }
 
-export interface ChatReply {
+interface ChatReply {
   text: string;
   token_usage: TokenUsage;
 }
@@ -31,7 +31,14 @@ export type Wire = (request: ChatRequest) => Promise<ChatReply>;
  * No connection is kept: one that the service has closed meanwhile would fail the next call.
  */
 const REPLY_LIMIT_MS = 660_000;
-const agent = new Agent({ headersTimeout: REPLY_LIMIT_MS, bodyTimeout: REPLY_LIMIT_MS, pipelining: 0 });
+let agent: Agent | undefined;
+
+/** Loads the package at the first call, since at the host's start people would wait for it. */
+async function send(url: string, request: RequestInit): Promise<Response> {
+  const { Agent, fetch } = await import('undici');
+  agent ??= new Agent({ headersTimeout: REPLY_LIMIT_MS, bodyTimeout: REPLY_LIMIT_MS, pipelining: 0 });
+  return fetch(url, { ...request, dispatcher: agent });
+}
 
 interface OpenAiReply {
   choices?: { message?: { content?: string | null } }[];
@@ -109,11 +116,10 @@ async function post<Reply>(url: string, headers: Record<string, string>, body: o
   let status: number;
   let text: string;
   try {
-    const response = await fetch(url, {
+    const response = await send(url, {
       method: 'POST',
       headers: { ...headers, 'content-type': 'application/json' },
       body: JSON.stringify(body),
-      dispatcher: agent,
     });
     status = response.status;
     text = await response.text();

@@ -45,7 +45,7 @@ export function installDesktopBridge(): boolean {
   return true;
 }
 
-export function invokeChannel(channel: string, args: unknown[]): Promise<unknown> {
+function invokeChannel(channel: string, args: unknown[]): Promise<unknown> {
   const id = ++lastId;
   return new Promise((resolve, reject) => {
     waiting.set(id, { resolve, reject });
@@ -54,7 +54,7 @@ export function invokeChannel(channel: string, args: unknown[]): Promise<unknown
 }
 
 /** Every subscription counts by itself, also when its listener is subscribed already. */
-export function subscribeChannel(channel: string, listener: (payload: never) => void): () => void {
+function subscribeChannel(channel: string, listener: (payload: never) => void): () => void {
   const subscription = { channel, listener };
   subscriptions.add(subscription);
   return () => {

@@ -1,6 +1,7 @@
 /** `desktopAPI` in a plain browser: calls travel over HTTP, and the host's events come back over one event stream. */
 import { packBinary } from '../shared/api/binary.ts';
 import { createDesktopApi } from '../shared/api/desktopApi.ts';
+import type { BroadcastEvent } from '../shared/api/events.ts';
 import { pickAndUploadFiles, uploadFile } from './filePicker.ts';
 
 declare global {
@@ -40,14 +41,14 @@ export function isWebMode(): boolean {
   return globalThis.__QUORVANTILE_WEB__ === true;
 }
 
-export function hasDesktopBridge(): boolean {
+function hasDesktopBridge(): boolean {
   return globalThis.desktopAPI !== undefined && !isWebMode();
 }
 
 /** Characters, each of three bytes at most: the host takes no request of more than 32 MiB. */
 const LONG_CALL = 11_000_000;
 
-export async function invokeOverHttp(channel: string, ...args: unknown[]): Promise<unknown> {
+async function invokeOverHttp(channel: string, ...args: unknown[]): Promise<unknown> {
   const call = JSON.stringify({ channel, args: packBinary(args) });
   const response = await fetch('/api/invoke', {
     method: 'POST',
@@ -75,7 +76,7 @@ const eventListeners = new Map<string, Set<Listener>>();
 let webEventSource: EventSource | null = null;
 
 /** A listener counts once for a channel, however often it subscribes. */
-export function subscribeOverEventStream(channel: string, listener: Listener): () => void {
+function subscribeOverEventStream(channel: string, listener: Listener): () => void {
   ensureEventSource();
   const listeners = eventListeners.get(channel) ?? new Set();
   eventListeners.set(channel, listeners.add(listener));
@@ -108,7 +109,7 @@ function ensureEventSource(): void {
   };
 }
 
-function parseEvent(data: string): { channel: string; payload: unknown } | null {
+function parseEvent(data: string): BroadcastEvent | null {
   try {
     return JSON.parse(data);
   } catch {

@@ -2,6 +2,7 @@
 import { readSettingText, writeSetting, writeSettingText } from '../db/settings.ts';
 import { sealPlainSecret, sealSecret } from '../host/secrets.ts';
 import { log } from '../shared/log.ts';
+import { trimmedText } from '../shared/looseValues.ts';
 import { generateBuiltinAccount } from './accountKey.ts';
 
 export interface BuiltinAccount {
@@ -74,8 +75,4 @@ export function updateBuiltinAccount(patch: Partial<BuiltinAccount>): BuiltinAcc
   const account = { ...loadBuiltinState(), ...patch };
   writeSetting(ACCOUNT, account);
   return account;
-}
-
-function trimmedText(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }

@@ -9,7 +9,7 @@ import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/
 /** Opens every login message; the gateway's scheme, so it stays as it is whatever the program is called. */
 export const LOGIN_MESSAGE_PREFIX = 'glenvoriat-builtin:v1';
 
-export interface AccountKey {
+interface AccountKey {
   privateKey: string;
   address: string;
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { refusal } from '../../fakes/gateway.ts';
 import {
   deleteProvider,
-  getDefaultProvider,
+  findDefaultProvider,
   insertProvider,
   listProviders,
   setDefaultProvider,
@@ -29,7 +29,7 @@ const embedding = (apiKey: string) => ({ baseUrl: 'https://embeddings.test/v1', 
 function setup() {
   const { provider, enabled } = readTtsConfig();
   return {
-    chat: getDefaultProvider()?.display_name,
+    chat: findDefaultProvider()?.display_name,
     embedding: getEmbeddingConfig(),
     speech: [provider, enabled],
   };
@@ -44,7 +44,7 @@ const onService = (model: string) => ({
 test('a new installation is connected by itself', async () => {
   await startBuiltinService();
   expect(setup()).toEqual(onService('fake-embed'));
-  expect(getDefaultProvider()).toMatchObject({ provider_type: 'custom', model_id: 'ok', max_tokens: 40960 });
+  expect(findDefaultProvider()).toMatchObject({ provider_type: 'custom', model_id: 'ok', max_tokens: 40960 });
   expect(await builtinStatus()).toMatchObject({
     mode: 'builtin',
     signed_in: true,
@@ -100,7 +100,7 @@ test('a restart keeps speech off and the embedding model as it was', async () =>
     gateway().intercept = replyTo('/v1/models', reply);
     await startBuiltinService();
     expect(setup()).toEqual({ ...onService('fake-embed'), speech: ['builtin', false] });
-    expect(getDefaultProvider()!.model_id).toBe('ok');
+    expect(findDefaultProvider()!.model_id).toBe('ok');
   }
 });
 
@@ -108,7 +108,7 @@ test('a gateway without models still gets its place', async () => {
   gateway().intercept = replyTo('/v1/models', { body: { items: [] } });
   await startBuiltinService();
   expect(setup()).toEqual(onService(DEFAULT_BUILTIN_EMBED_MODEL));
-  expect(getDefaultProvider()!.model_id).toBe('');
+  expect(findDefaultProvider()!.model_id).toBe('');
 });
 
 test('a slow connection does not undo the choice that the user has made since', async () => {
@@ -189,11 +189,11 @@ test('without the address of a gateway nothing is on the service', async () => {
 
 test('in the custom mode a start takes the default away from the service, and still signs in', async () => {
   await startBuiltinService();
-  const builtin = getDefaultProvider()!;
+  const builtin = findDefaultProvider()!;
   await setAiServiceMode('custom');
   setDefaultProvider(builtin.id);
   await startBuiltinService();
-  expect(getDefaultProvider()).toEqual(builtin);
+  expect(findDefaultProvider()).toEqual(builtin);
   addProvider('甲');
   addProvider('乙');
   await startBuiltinService();

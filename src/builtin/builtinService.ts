@@ -1,6 +1,6 @@
 /** Prepares the built-in AI service at start-up, switches it on and off, and reports how it stands. */
 import { getDatabase } from '../db/index.ts';
-import { getDefaultProvider, setDefaultProvider } from '../db/providers.ts';
+import { findDefaultProvider, setDefaultProvider } from '../db/providers.ts';
 import { log } from '../shared/log.ts';
 import type { AiServiceMode, BuiltinBalance, BuiltinStatus } from '../shared/records/builtin.ts';
 import { loadBuiltinState } from './account.ts';
@@ -39,7 +39,7 @@ export async function startBuiltinService(): Promise<void> {
 
 function restoreCustomDefault(): void {
   const other = latestOtherProviderId();
-  const current = getDefaultProvider();
+  const current = findDefaultProvider();
   if (other === null || !current || current.id !== builtinProviderId()) return;
   setDefaultProvider(other);
   log.info(`[BuiltinAI] 自定义档的默认已从内置那一行挪回提供商 ${other}`);

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { type Reply, refusal } from '../../fakes/gateway.ts';
+import { refusal } from '../../fakes/gateway.ts';
+import type { Reply } from '../../fakes/jsonServer.ts';
 import type { BuiltinApiError } from './BuiltinApiError.ts';
 import { createBuiltinClient } from './gatewayClient.ts';
 import { useGateway } from './gatewayFixture.ts';

@@ -17,7 +17,7 @@ import type {
 import { BuiltinApiError, mapBuiltinError } from './BuiltinApiError.ts';
 import { builtinServiceUrl } from './serviceAddress.ts';
 
-export const BUILTIN_REQUEST_TIMEOUT_MS = 20_000;
+const BUILTIN_REQUEST_TIMEOUT_MS = 20_000;
 
 /** Told to the gateway with every request. */
 export const builtinClientInfo = { version, platform: process.platform };

@@ -1,10 +1,9 @@
 /** For tests: an empty user folder and the fake gateway, whose address is set as at the program's start. */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname } from 'node:path';
 import { afterEach, beforeEach, vi } from 'vitest';
-import { type FakeGateway, type GatewayRequest, type Reply, startGateway } from '../../fakes/gateway.ts';
-import { useDatabaseFolder } from '../db/index.ts';
+import { type FakeGateway, startGateway } from '../../fakes/gateway.ts';
+import type { JsonRequest, Reply } from '../../fakes/jsonServer.ts';
+import { useTemporaryDatabase } from '../db/temporaryDatabase.ts';
 import { setUserDataFolder } from '../host/paths.ts';
 
 const DAY_MS = 86_400_000;
@@ -12,16 +11,12 @@ let today = Date.UTC(2030, 0, 1, 9);
 
 /** Every test has a day of its own, so that no waiting time reaches from one into the next. */
 export function useGateway(): () => FakeGateway {
-  let folder: string;
+  const databaseFile = useTemporaryDatabase();
   let gateway: FakeGateway;
   beforeEach(async () => {
-    folder = mkdtempSync(join(tmpdir(), 'quorvantile-builtin-'));
-    setUserDataFolder(folder);
-    useDatabaseFolder(folder);
+    setUserDataFolder(dirname(databaseFile()));
     gateway = await startGateway();
     vi.stubEnv('QUORVANTILE_BUILTIN_SERVICE_URL', ` ${gateway.url}// `);
-    // Tests leave no key in the keyring of whoever runs them.
-    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
     today += DAY_MS;
     vi.useFakeTimers({ toFake: ['Date'], now: today });
   });
@@ -29,8 +24,6 @@ export function useGateway(): () => FakeGateway {
     vi.useRealTimers();
     vi.unstubAllEnvs();
     await gateway.close();
-    useDatabaseFolder(folder);
-    rmSync(folder, { recursive: true });
   });
   return () => gateway;
 }
@@ -40,7 +33,7 @@ export function passTime(milliseconds: number): void {
 }
 
 /** What was sent to a path, whatever its query. */
-export function requestsTo({ requests }: FakeGateway, path: string): GatewayRequest[] {
+export function requestsTo({ requests }: FakeGateway, path: string): JsonRequest[] {
   return requests.filter((request) => request.path.split('?')[0] === path);
 }
 

@@ -1,6 +1,6 @@
 /** Makes the built-in service the default for chats, embeddings and speech. */
 import { getDatabase } from '../db/index.ts';
-import { getDefaultProvider, insertProvider, updateProvider } from '../db/providers.ts';
+import { findDefaultProvider, insertProvider, updateProvider } from '../db/providers.ts';
 import { openSecret } from '../host/secrets.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../kb/embeddingSettings.ts';
 import { log } from '../shared/log.ts';
@@ -77,7 +77,7 @@ function installSpeech(): void {
 
 export function builtinNeedsSetup(): boolean {
   const id = builtinProviderId();
-  return id === null || getDefaultProvider()?.id !== id || !isEmbeddingOnBuiltin() || !isTtsOnBuiltin();
+  return id === null || findDefaultProvider()?.id !== id || !isEmbeddingOnBuiltin() || !isTtsOnBuiltin();
 }
 
 export function isTtsOnBuiltin(): boolean {

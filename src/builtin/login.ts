@@ -1,5 +1,6 @@
 /** Signs the installation in to the gateway, keeps the token fresh, and runs gateway calls with it. */
 import { setProviderKey } from '../db/providers.ts';
+import { nowUnixSeconds } from '../db/time.ts';
 import { openSecret, sealSecret } from '../host/secrets.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../kb/embeddingSettings.ts';
 import { log } from '../shared/log.ts';
@@ -32,15 +33,15 @@ export async function ensureBuiltinLogin(): Promise<BuiltinAccount> {
   return isTokenFresh(account) ? account : loginBuiltin(account);
 }
 
-export async function forceBuiltinRelogin(): Promise<BuiltinAccount> {
+async function forceBuiltinRelogin(): Promise<BuiltinAccount> {
   if (hasBuiltinAccount()) updateBuiltinAccount({ token: '', token_expires_at: null });
   return ensureBuiltinLogin();
 }
 
 /** No token is worth anything without a gateway. */
-export function isTokenFresh({ token, token_expires_at }: BuiltinAccount, now = Date.now()): boolean {
+export function isTokenFresh({ token, token_expires_at }: BuiltinAccount): boolean {
   if (builtinServiceUrl() === '' || token === '' || token_expires_at === null) return false;
-  return token_expires_at * 1000 - now > TOKEN_RENEW_MARGIN_S * 1000;
+  return token_expires_at * 1000 - Date.now() > TOKEN_RENEW_MARGIN_S * 1000;
 }
 
 async function loginBuiltin({ address, private_key }: BuiltinAccount): Promise<BuiltinAccount> {
@@ -50,7 +51,7 @@ async function loginBuiltin({ address, private_key }: BuiltinAccount): Promise<B
   const { token, expires_in, credits, is_new } = await client.login({ address, challenge, signature });
   const account = updateBuiltinAccount({
     token: sealSecret(token),
-    token_expires_at: Math.floor(Date.now() / 1000) + expires_in,
+    token_expires_at: nowUnixSeconds() + expires_in,
   });
   log.info(`[BuiltinAI] 已登录内置AI服务，账户现有 ${credits} Credits${is_new ? '（首次开通）' : ''}`);
   applyBuiltinToken(account);

@@ -9,7 +9,7 @@ export function listAgents(): Agent[] {
   return getDatabase().prepare(`${SELECT_AGENT} ORDER BY id`).all() as Agent[];
 }
 
-export function getAgent(id: number): Agent | null {
+function getAgent(id: number): Agent | null {
   return (getDatabase().prepare(`${SELECT_AGENT} WHERE id = ?`).get(id) as Agent | undefined) ?? null;
 }
 

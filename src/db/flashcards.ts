@@ -10,7 +10,7 @@ import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 export const ACTIVE_CARD_SQL =
   '(COALESCE(f.importance, 1) <> 0 AND COALESCE(n.no_cards, 0) = 0 AND COALESCE(f.collected, 0) <> 0)';
 
-export interface CardContent {
+interface CardContent {
   node_id?: number | null;
   front: string;
   back: string;
@@ -38,7 +38,7 @@ export function normalizeImportance(value: unknown): number {
   return whole >= 0 && whole <= 3 ? Math.abs(whole) : 1;
 }
 
-export function uniquePositiveIds(ids: unknown): number[] {
+function uniquePositiveIds(ids: unknown): number[] {
   if (!Array.isArray(ids)) return [];
   return [...new Set(ids.filter((id) => Number.isInteger(id) && id > 0))];
 }

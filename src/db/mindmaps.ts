@@ -223,7 +223,7 @@ type NodeRow = Stored<MindmapNode> & { id: number; mindmap_id: number };
 type EdgeRow = Stored<MindmapEdge> &
   Pick<MindmapEdge, 'id' | 'mindmap_id' | 'source_node_id' | 'target_node_id'>;
 
-export function mapMindmapRow(row: MindmapRow): Mindmap {
+function mapMindmapRow(row: MindmapRow): Mindmap {
   return {
     id: row.id,
     title: row.title,

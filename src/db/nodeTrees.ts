@@ -3,7 +3,6 @@ import type {
   InsertedTree,
   Mindmap,
   MindmapCopy,
-  MindmapEdge,
   MindmapNode,
   NodePatch,
   NodesAndEdges,
@@ -23,6 +22,7 @@ import {
   mapNodeRow,
   updateNode,
 } from './mindmaps.ts';
+import { TABLES } from './schema/schema.ts';
 import { readSetting, writeSetting } from './settings.ts';
 import { isoToUnixSeconds, nowUnixSeconds } from './time.ts';
 
@@ -144,38 +144,6 @@ export function importMindmap({ mindmap, nodes, edges }: MindmapCopy): Mindmap {
   })();
 }
 
-const NODE_COLUMNS = [
-  'id',
-  'mindmap_id',
-  'parent_id',
-  'node_type',
-  'title',
-  'content',
-  'description',
-  'source_doc',
-  'source_chunk',
-  'no_cards',
-  'recall_score',
-  'from_question',
-  'style',
-  'pos_x',
-  'pos_y',
-  'level',
-  'sort_order',
-  'collapsed',
-  'created_at',
-  'updated_at',
-];
-const EDGE_COLUMNS = [
-  'id',
-  'mindmap_id',
-  'source_node_id',
-  'target_node_id',
-  'edge_type',
-  'style',
-  'created_at',
-];
-
 /**
  * Puts deleted records back exactly, under their own ids, so that cards, exams and recall scores belong to them again.
  * Records that another device has already restored stay as they are.
@@ -184,7 +152,6 @@ export function restoreNodes({ nodes, edges }: NodesAndEdges): NodesAndEdges {
   return getDatabase().transaction(() => {
     insertUnderOwnIds(
       'nodes',
-      NODE_COLUMNS,
       nodes.map((node) => ({
         ...node,
         from_question: deletedQuestionNodes.has(node.id) ? 1 : 0,
@@ -194,7 +161,6 @@ export function restoreNodes({ nodes, edges }: NodesAndEdges): NodesAndEdges {
     );
     insertUnderOwnIds(
       'edges',
-      EDGE_COLUMNS,
       edges.map((edge) => ({ ...edge, created_at: isoToUnixSeconds(edge.created_at) })),
     );
     return readByIds(
@@ -204,8 +170,9 @@ export function restoreNodes({ nodes, edges }: NodesAndEdges): NodesAndEdges {
   })();
 }
 
-function insertUnderOwnIds(table: 'nodes' | 'edges', columns: string[], rows: { id: number }[]): void {
+function insertUnderOwnIds(table: 'nodes' | 'edges', rows: { id: number }[]): void {
   const database = getDatabase();
+  const columns = Object.keys(TABLES[table].columns);
   const lastGiven =
     database.prepare('SELECT seq FROM sqlite_sequence WHERE name = ?').pluck().get(table) ?? 0;
   const insert = database.prepare(
@@ -226,7 +193,7 @@ function readByIds(nodeIds: number[], edgeIds: number[]): NodesAndEdges {
       .prepare(`SELECT * FROM ${table} WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`)
       .all(JSON.stringify(ids)) as never[];
   return {
-    nodes: read('nodes', nodeIds).map(mapNodeRow) as MindmapNode[],
-    edges: read('edges', edgeIds).map(mapEdgeRow) as MindmapEdge[],
+    nodes: read('nodes', nodeIds).map(mapNodeRow),
+    edges: read('edges', edgeIds).map(mapEdgeRow),
   };
 }

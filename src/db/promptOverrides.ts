@@ -2,7 +2,7 @@
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds } from './time.ts';
 
-export interface PromptOverride {
+interface PromptOverride {
   blockId: string;
   specId: string;
   text: string;
@@ -33,7 +33,7 @@ export function putPromptOverride(
     .run(blockId, specId, text, factoryHash, updatedAt || nowUnixSeconds());
 }
 
-export function removePromptOverride(blockId: string): void {
+function removePromptOverride(blockId: string): void {
   getDatabase().prepare('DELETE FROM prompt_overrides WHERE block_id = ?').run(blockId);
 }
 

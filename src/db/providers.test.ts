@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ProviderInput } from '../shared/records/provider.ts';
 import {
   deleteProvider,
-  getDefaultProvider,
+  findDefaultProvider,
   getProvider,
   insertProvider,
   listProviders,
@@ -24,16 +24,16 @@ const provider = (display_name: string, more: Partial<ProviderInput> = {}): Prov
 test('a provider saved as the default is the only one; any other save moves no flag', () => {
   const a = insertProvider(provider('甲', { is_default: true }));
   const b = insertProvider(provider('乙', { is_default: 1 }));
-  expect(getDefaultProvider()).toEqual(b);
+  expect(findDefaultProvider()).toEqual(b);
   updateProvider(a.id, provider('甲改'));
-  expect(getDefaultProvider()).toEqual(b);
+  expect(findDefaultProvider()).toEqual(b);
   updateProvider(a.id, provider('甲', { is_default: true }));
   expect(listProviders().map(({ display_name, is_default }) => [display_name, is_default])).toEqual([
     ['乙', 0],
     ['甲', 1],
   ]);
   deleteProvider(a.id);
-  expect(getDefaultProvider()).toBeNull();
+  expect(findDefaultProvider()).toBeNull();
 });
 
 test('fields left out get their defaults, and the key is stored as given', () => {
@@ -54,5 +54,5 @@ test('fields left out get their defaults, and the key is stored as given', () =>
 test('a failed save keeps the default', () => {
   const a = insertProvider(provider('甲', { is_default: true }));
   expect(() => updateProvider(99, provider('乙', { is_default: true }))).toThrow('99');
-  expect(getDefaultProvider()).toEqual(a);
+  expect(findDefaultProvider()).toEqual(a);
 });

@@ -1,5 +1,10 @@
 /** The model providers as they are stored. Keys pass through as given: whoever saves one seals it first. */
-import type { AiProvider, ProviderInput } from '../shared/records/provider.ts';
+import {
+  type AiProvider,
+  DEFAULT_MAX_TOKENS,
+  DEFAULT_TEMPERATURE,
+  type ProviderInput,
+} from '../shared/records/provider.ts';
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
@@ -16,7 +21,7 @@ export function getProvider(id: number): AiProvider | null {
 }
 
 /** The provider that AI work uses when none is named. */
-export function getDefaultProvider(): AiProvider | null {
+export function findDefaultProvider(): AiProvider | null {
   return readOne('SELECT * FROM ai_providers WHERE is_default = 1 ORDER BY id LIMIT 1');
 }
 
@@ -79,8 +84,8 @@ function columnValues(input: ProviderInput) {
     input.api_key ?? '',
     input.base_url ?? '',
     input.model_id,
-    input.temperature ?? 0.7,
-    input.max_tokens ?? 40960,
+    input.temperature ?? DEFAULT_TEMPERATURE,
+    input.max_tokens ?? DEFAULT_MAX_TOKENS,
     input.is_default ? 1 : 0,
   ];
 }
@@ -96,8 +101,8 @@ function mapProviderRow(row: ProviderRow): AiProvider {
   return {
     ...row,
     base_url: row.base_url ?? '',
-    temperature: row.temperature ?? 0.7,
-    max_tokens: row.max_tokens ?? 40960,
+    temperature: row.temperature ?? DEFAULT_TEMPERATURE,
+    max_tokens: row.max_tokens ?? DEFAULT_MAX_TOKENS,
     is_default: row.is_default ?? 0,
     created_at: unixSecondsToIso(row.created_at),
   };

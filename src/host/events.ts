@@ -1,18 +1,18 @@
 /** Events that the host pushes: to the windows of the desktop shell, and to every browser that listens. */
-import type { EventChannel, EventMap } from '../shared/api/events.ts';
+import type { BroadcastEvent, EventChannel, EventMap } from '../shared/api/events.ts';
 
 export interface EventWindow {
   send(event: string, payload: unknown): void;
   isDestroyed(): boolean;
 }
 
-export interface WindowSource {
+interface WindowSource {
   windows(): EventWindow[];
   focusedWindow(): EventWindow | null;
 }
 
 /** An open event stream; the web server adds a response after writing its head and removes it when it closes. */
-export interface EventStream {
+interface EventStream {
   write(text: string): unknown;
 }
 
@@ -59,11 +59,12 @@ export function sendToWindowAndStreams<C extends EventChannel>(
   broadcastToEventStreams(channel, payload);
 }
 
-export function broadcastToEventStreams<C extends EventChannel>(channel: C, payload: EventMap[C]): void {
+function broadcastToEventStreams<C extends EventChannel>(channel: C, payload: EventMap[C]): void {
   if (sseClients.size === 0) return;
+  const event: BroadcastEvent<C> = { channel, payload };
   let message: string;
   try {
-    message = `data: ${JSON.stringify({ channel, payload })}\n\n`;
+    message = `data: ${JSON.stringify(event)}\n\n`;
   } catch {
     return;
   }

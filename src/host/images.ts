@@ -6,6 +6,7 @@ import { basename, extname, join } from 'node:path';
 import { imageSize } from 'image-size';
 import type { PastedImage } from '../shared/records/system.ts';
 import { resolveInside, userDataPath } from './paths.ts';
+import type { FileAnswer } from './shell/DesktopShell.ts';
 
 const MIME_EXTENSIONS = new Map([
   ['image/png', 'png'],
@@ -61,14 +62,8 @@ export function imagePath(name: string): string | null {
   return resolveInside(imagesFolder(), basename(name));
 }
 
-export interface ImageAnswer {
-  status: number;
-  body: Uint8Array | string;
-  contentType?: string;
-}
-
 /** Answers a request for an `app-image` address. */
-export async function readImage(url: string): Promise<ImageAnswer> {
+export async function readImage(url: string): Promise<FileAnswer> {
   try {
     const name = basename(decodeURIComponent(new URL(url).pathname));
     const path = name === '' ? null : imagePath(name);

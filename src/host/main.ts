@@ -25,6 +25,11 @@ import { headlessShell } from './shell/headless.ts';
 import { lockSingleInstance, releaseSingleInstance } from './singleInstance.ts';
 import { findUserDataFolder } from './userDataFolder.ts';
 
+const CLEAN_UP_INTERVAL_MS = 3600 * 1000;
+
+let cleanUpTimer: NodeJS.Timeout | undefined;
+let stopping = false;
+
 function startHost(): void {
   const folder = findUserDataFolder();
   setUserDataFolder(folder);
@@ -55,12 +60,6 @@ function startHost(): void {
   cleanUpTimer = setInterval(cleanUpOldRecords, CLEAN_UP_INTERVAL_MS);
   keepRunning();
 }
-
-const CLEAN_UP_INTERVAL_MS = 3600 * 1000;
-const RECORDS_KEPT_DAYS = 7;
-
-let cleanUpTimer: NodeJS.Timeout | undefined;
-let stopping = false;
 
 async function stopHost(): Promise<void> {
   if (stopping) return;
@@ -114,7 +113,7 @@ function registerChannelHandlers(): void {
 
 function cleanUpOldRecords(): void {
   try {
-    cleanupExpired(RECORDS_KEPT_DAYS);
+    cleanupExpired();
   } catch (error) {
     log.error('[Cleanup] Failed to clean expired logs/tasks:', error);
   }

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { handleMermaidCheckResult } from '../ai/mermaidCheck.ts';
 import type { MermaidCheckResult } from '../shared/api/events.ts';
-import { mimeType } from '../web/answers.ts';
+import { mimeType } from '../web/mimeType.ts';
 import { pageFolder } from './build.ts';
 import { CHANNEL_HANDLERS } from './channels/table.ts';
 import { readImage } from './images.ts';

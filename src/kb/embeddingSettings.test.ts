@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { deleteSetting, readSettingText, writeSetting, writeSettingText } from '../db/settings.ts';
 import { useTemporaryDatabase } from '../db/temporaryDatabase.ts';
 import { setUserDataFolder } from '../host/paths.ts';
@@ -11,11 +11,7 @@ import {
 } from './embeddingSettings.ts';
 
 const databasePath = useTemporaryDatabase();
-beforeEach(() => {
-  setUserDataFolder(dirname(databasePath()));
-  // Tests leave no key in the keyring of whoever runs them.
-  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
-});
+beforeEach(() => setUserDataFolder(dirname(databasePath())));
 
 const config = { baseUrl: 'http://localhost:1234/v1/', apiKey: 'key', model: 'm' };
 

@@ -3,14 +3,15 @@
  * producer of slides (models, the deck editor, stored text) passes through the normalisers here.
  */
 import { chartMathToText, type SlideChart, validateChartSpec } from './deckChart.ts';
+import { trimmedText } from './looseValues.ts';
 import { renderMathAsText } from './mathText.ts';
 import { joinSpeech, markdownToSpeechText } from './speechText.ts';
 
-export const DECK_FORMAT_VERSION = 1;
+const DECK_FORMAT_VERSION = 1;
 /** What stored deck text begins with; any other text is Markdown. */
-export const DECK_TEXT_PREFIX = '{"__deck"';
-export const SIMULATION_MAX_CHARS = 200 * 1024;
-export const MARKDOWN_SLIDE_MAX_CHARS = 600;
+const DECK_TEXT_PREFIX = '{"__deck"';
+const SIMULATION_MAX_CHARS = 200 * 1024;
+const MARKDOWN_SLIDE_MAX_CHARS = 600;
 
 /** Decks are shared between their readers and never changed in place. */
 export interface Slide {
@@ -36,7 +37,7 @@ export interface SlideSimulation {
 }
 
 /** Anything that may hold a slide: a `Slide`, a model's answer, an editor's draft. */
-export type SlideLike = { readonly [key in keyof Slide]?: unknown };
+type SlideLike = { readonly [key in keyof Slide]?: unknown };
 
 /** What the parsed decks may weigh: the decks of a thousand nodes, which a search asks for at every key press. */
 const PARSED_DECKS_MAX_CHARS = 24_000_000;
@@ -82,16 +83,16 @@ export function serializeDeck(slides: readonly SlideLike[]): string {
 }
 
 function storedSlideForm(slide: SlideLike) {
-  const steps = normalizeSteps(slide.steps) ?? stepsFromNarration(trimmed(slide.narration));
+  const steps = normalizeSteps(slide.steps) ?? stepsFromNarration(trimmedText(slide.narration));
   return {
-    title: trimmed(slide.title),
-    body: trimmed(slide.body),
+    title: trimmedText(slide.title),
+    body: trimmedText(slide.body),
     narration: narrationOfSteps(steps),
     steps: steps.map(storedStepForm),
   };
 }
 
-export function storedStepForm({ say, light, chart, simulation }: SlideStep) {
+function storedStepForm({ say, light, chart, simulation }: SlideStep) {
   return { say, light, ...(chart && { chart }), ...(simulation && { simulation: simulation.html }) };
 }
 
@@ -107,22 +108,22 @@ export function normalizeSlides(value: unknown): Slide[] | null {
   return slides.length > 0 ? slides : null;
 }
 
-export function normalizeSlide(value: unknown): Slide | null {
+function normalizeSlide(value: unknown): Slide | null {
   if (typeof value !== 'object' || value === null) return null;
   const slide: SlideLike = value;
-  const title = trimmed(slide.title);
-  const body = trimmed(slide.body);
+  const title = trimmedText(slide.title);
+  const body = trimmedText(slide.body);
   const steps =
     normalizeSteps(slide.steps) ??
-    stepsFromNarration(trimmed(slide.narration) || markdownToSpeechText(body) || title);
+    stepsFromNarration(trimmedText(slide.narration) || markdownToSpeechText(body) || title);
   return steps.length > 0 || body || title ? finalizeSlide(title, body, steps) : null;
 }
 
-export function normalizeSteps(value: unknown): SlideStep[] | null {
+function normalizeSteps(value: unknown): SlideStep[] | null {
   if (!Array.isArray(value)) return null;
   const steps: SlideStep[] = [];
   for (const entry of value) {
-    const say = trimmed(entry?.say);
+    const say = trimmedText(entry?.say);
     if (!say) continue;
     const chart = validateChartSpec(entry.chart);
     const simulation = normalizeSimulation(entry.simulation);
@@ -165,7 +166,7 @@ export function cleanLightPhrase(text: string): string {
 }
 
 export function normalizeSimulation(value: unknown): SlideSimulation | null {
-  const html = trimmed(
+  const html = trimmedText(
     typeof value === 'string' ? value : (value as SlideSimulation | null | undefined)?.html,
   );
   return html && html.length <= SIMULATION_MAX_CHARS ? { html } : null;
@@ -185,7 +186,7 @@ export function narrationOfSteps(steps: readonly SlideStep[]): string {
 }
 
 /** Writes the math out and joins the narration. */
-export function finalizeSlide(title: string, body: string, steps: readonly SlideStep[]): Slide {
+function finalizeSlide(title: string, body: string, steps: readonly SlideStep[]): Slide {
   const finished = steps.map((step) => ({
     ...step,
     say: renderMathAsText(step.say),
@@ -244,8 +245,4 @@ function packBlocks(blocks: string[]): string[] {
   }
   if (slide) slides.push(slide);
   return slides;
-}
-
-function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }

@@ -1,7 +1,8 @@
+import { isRecord } from './looseValues.ts';
 import { renderMathAsText } from './mathText.ts';
 
 export const CHART_TYPES = ['bar', 'line', 'pie', 'scatter'] as const;
-export const CHART_TITLE_MAX_CHARS = 40;
+const CHART_TITLE_MAX_CHARS = 40;
 export const CHART_MAX_LABELS = 16;
 export const CHART_LABEL_MAX_CHARS = 24;
 export const CHART_MAX_SERIES = 4;
@@ -17,7 +18,7 @@ export interface SlideChart {
   readonly yTitle: string;
 }
 
-export interface ChartSeries {
+interface ChartSeries {
   readonly name: string;
   /** One value for each label. */
   readonly values: readonly number[];
@@ -82,8 +83,4 @@ export function chartMathToText(chart: SlideChart): SlideChart {
     yTitle: renderMathAsText(chart.yTitle),
   });
   return converted ?? chart;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }

@@ -14,7 +14,7 @@ import {
   SUPERSCRIPT_MAP,
 } from './mathSymbols.ts';
 
-export const SPACED_MATH_SIGNS = new Set('=≡≈≠≤≥<>→⇒⇐⇔↔⟹⟺∈∉∪∩⊂⊆⊃⊇±×÷·∓⊕⊗∥∧∨∼≅∝≪≫');
+const SPACED_MATH_SIGNS = new Set('=≡≈≠≤≥<>→⇒⇐⇔↔⟹⟺∈∉∪∩⊂⊆⊃⊇±×÷·∓⊕⊗∥∧∨∼≅∝≪≫');
 const NO_SPACE_AFTER = new Set('([{⟨ ');
 const NO_SPACE_BEFORE = new Set(')],.; ');
 const FRACTION_OPERATORS = /[+\-=≡×÷,;<>≤≥≠≈∪∩]/;
@@ -115,10 +115,7 @@ function charAt(text: string, position: number): string {
   return code === undefined ? '' : String.fromCodePoint(code);
 }
 
-export function readLatexArgument(
-  text: string,
-  position: number,
-): { text: string; end: number; grouped: boolean } {
+function readLatexArgument(text: string, position: number): { text: string; end: number; grouped: boolean } {
   const start = skipSpaces(text, position);
   if (text[start] === '{') {
     let depth = 0;
@@ -134,13 +131,13 @@ export function readLatexArgument(
   return { text: single, end: start + single.length, grouped: false };
 }
 
-export function skipSpaces(text: string, position: number): number {
+function skipSpaces(text: string, position: number): number {
   let at = position;
   while (at < text.length && /\s/.test(text[at]!)) at++;
   return at;
 }
 
-export function fractionPartText(text: string): string {
+function fractionPartText(text: string): string {
   const tidy = tidyMathSpacing(text);
   return tidy.length > 1 && FRACTION_OPERATORS.test(tidy) ? `(${tidy})` : tidy;
 }
@@ -162,13 +159,13 @@ export function tidyMathSpacing(text: string): string {
     .trim();
 }
 
-export function toDoubleStruck(text: string): string {
+function toDoubleStruck(text: string): string {
   return text.replace(/[A-Za-z0-9]/g, (char) => {
     const shift = char >= 'a' ? 0x1d552 - 0x61 : char >= 'A' ? 0x1d538 - 0x41 : 0x1d7d8 - 0x30;
     return EARLY_DOUBLE_STRUCK.get(char) ?? String.fromCodePoint(char.charCodeAt(0) + shift);
   });
 }
 
-export function mapScriptChars(text: string, table: ReadonlyMap<string, string>): string {
+function mapScriptChars(text: string, table: ReadonlyMap<string, string>): string {
   return Array.from(text, (char) => table.get(char) ?? char).join('');
 }

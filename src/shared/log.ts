@@ -3,7 +3,7 @@
  * know neither files nor the console. Messages begin with the component's tag, as in "[DB] Opening database at:".
  */
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
-export type LogSink = (level: LogLevel, message: string, details: unknown[]) => void;
+type LogSink = (level: LogLevel, message: string, details: unknown[]) => void;
 
 let sink: LogSink = () => {};
 

@@ -4,20 +4,20 @@
  */
 import { joinSpeech } from './speechText.ts';
 
-export const SUBTITLE_TARGET_CHARS = 40;
-export const SUBTITLE_MAX_CHARS = 60;
-export const SENTENCE_END_MARKS = '。！？!?…';
-export const CLOSING_QUOTE_MARKS = '”’』」）)】"';
-export const OPENING_BRACKETS = '（(【〔「『《〈[{｛';
-export const CLOSING_BRACKETS = '）)】〕」』》〉]}｝';
+const SUBTITLE_TARGET_CHARS = 40;
+const SUBTITLE_MAX_CHARS = 60;
+const SENTENCE_END_MARKS = '。！？!?…';
+const CLOSING_QUOTE_MARKS = '”’』」）)】"';
+const OPENING_BRACKETS = '（(【〔「『《〈[{｛';
+const CLOSING_BRACKETS = '）)】〕」』》〉]}｝';
 
 const isDigit = (char: string | undefined) => char !== undefined && char >= '0' && char <= '9';
 
-export function splitSubtitles(text: string | null | undefined, target = SUBTITLE_TARGET_CHARS): string[] {
+export function splitSubtitles(text: string | null | undefined): string[] {
   const lines: string[] = [];
   let line = '';
   for (const sentence of splitSentences((text ?? '').replace(/\s+/g, ' '))) {
-    if (line && line.length + sentence.length > target) {
+    if (line && line.length + sentence.length > SUBTITLE_TARGET_CHARS) {
       lines.push(line);
       line = '';
     }
@@ -29,7 +29,7 @@ export function splitSubtitles(text: string | null | undefined, target = SUBTITL
   );
 }
 
-export function splitSentences(text: string): string[] {
+function splitSentences(text: string): string[] {
   const sentences: string[] = [];
   let start = 0;
   for (let i = 0; i < text.length; i++) {
@@ -43,7 +43,7 @@ export function splitSentences(text: string): string[] {
   return sentences;
 }
 
-export function isSentenceEnd(text: string, position: number): boolean {
+function isSentenceEnd(text: string, position: number): boolean {
   const char = text[position]!;
   if (SENTENCE_END_MARKS.includes(char)) return true;
   if (char !== '.') return false;
@@ -85,7 +85,7 @@ function firstBreak(text: string, from: number, depths: number[]): number | unde
   return undefined;
 }
 
-export function breakStrength(text: string, position: number, depths: number[]): 0 | 1 | 2 | 3 {
+function breakStrength(text: string, position: number, depths: number[]): 0 | 1 | 2 | 3 {
   if (isSentenceEnd(text, position)) return 3;
   if (depths[position] !== 0) return 0;
   const char = text[position]!;
@@ -95,7 +95,7 @@ export function breakStrength(text: string, position: number, depths: number[]):
 }
 
 /** For every character the number of brackets around it, its own included. */
-export function bracketDepths(text: string): number[] {
+function bracketDepths(text: string): number[] {
   let depth = 0;
   return text.split('').map((char) => {
     if (OPENING_BRACKETS.includes(char)) depth++;
@@ -105,7 +105,7 @@ export function bracketDepths(text: string): number[] {
   });
 }
 
-export function skipClosingQuotes(text: string, position: number): number {
+function skipClosingQuotes(text: string, position: number): number {
   let end = position + 1;
   while (end < text.length && CLOSING_QUOTE_MARKS.includes(text[end]!)) end++;
   return end;

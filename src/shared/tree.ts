@@ -6,7 +6,7 @@ import type { MindmapNode } from './records/mindmap.ts';
 
 /** A map's nodes by their key, the id as text, in the order of insertion. */
 export type NodeMap = ReadonlyMap<string, MindmapNode>;
-export type NodeCollection = NodeMap | readonly MindmapNode[];
+type NodeCollection = NodeMap | readonly MindmapNode[];
 /** A node's id as a record holds it, or as a key. */
 export type NodeId = number | string;
 

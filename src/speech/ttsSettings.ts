@@ -1,5 +1,6 @@
 /** Who speaks the narration, with which voice and keys. The keys are stored sealed. */
 import { readSettingText, writeSetting } from '../db/settings.ts';
+import { asText, isRecord, trimmedText } from '../shared/looseValues.ts';
 
 const TTS_PROVIDER_IDS = ['dashscope', 'volcano', 'builtin'] as const;
 
@@ -45,18 +46,18 @@ export function normalizeTtsConfig(value: unknown): TtsConfig {
     provider: TTS_PROVIDER_IDS.find((id) => id === stored.provider) ?? null,
     enabled: stored.enabled === true,
     dashscope: {
-      model: trimmed(dashscope!.model) || 'qwen3-tts-flash',
-      voice: trimmed(dashscope!.voice) || 'Elias',
-      api_key: text(dashscope!.api_key),
+      model: trimmedText(dashscope!.model) || 'qwen3-tts-flash',
+      voice: trimmedText(dashscope!.voice) || 'Elias',
+      api_key: asText(dashscope!.api_key),
     },
     volcano: {
-      voice: trimmed(volcano!.voice) || 'BV001_streaming',
-      app_id: trimmed(volcano!.app_id),
-      token: text(volcano!.token),
-      api_key: text(volcano!.api_key),
+      voice: trimmedText(volcano!.voice) || 'BV001_streaming',
+      app_id: trimmedText(volcano!.app_id),
+      token: asText(volcano!.token),
+      api_key: asText(volcano!.api_key),
       custom_voices: normalizeCustomVoices(volcano!.custom_voices),
     },
-    builtin: { voice: trimmed(builtin!.voice) || 'BV001_streaming' },
+    builtin: { voice: trimmedText(builtin!.voice) || 'BV001_streaming' },
     ...(typeof stored.v1 === 'string' && { v1: stored.v1 }),
   };
 }
@@ -78,21 +79,13 @@ function convertFlatForm(old: Section): TtsConfig {
 function normalizeCustomVoices(value: unknown): CustomVoice[] {
   const voices = new Map<string, CustomVoice>();
   for (const entry of Array.isArray(value) ? value : []) {
-    const speaker_id = trimmed(section(entry).speaker_id);
+    const speaker_id = trimmedText(section(entry).speaker_id);
     if (speaker_id === '' || voices.has(speaker_id)) continue;
-    voices.set(speaker_id, { speaker_id, name: trimmed(section(entry).name) || speaker_id });
+    voices.set(speaker_id, { speaker_id, name: trimmedText(section(entry).name) || speaker_id });
   }
   return [...voices.values()];
 }
 
 function section(value: unknown): Section {
-  return typeof value === 'object' && value !== null ? (value as Section) : {};
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
-function trimmed(value: unknown): string {
-  return text(value).trim();
+  return isRecord(value) ? value : {};
 }

@@ -4,7 +4,7 @@ import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import type { WebAccessInfo } from '../shared/records/system.ts';
 
-export const DEFAULT_WEB_PORT = 8321;
+const DEFAULT_WEB_PORT = 8321;
 export const ANDROID_SHELL_URL_PATH = '/apk/quorvantile-shell.apk';
 
 let packagedResources: string | null = null;
@@ -38,7 +38,7 @@ export function androidShellPath(): string {
   return join(packagedResources ?? join(process.cwd(), 'android-shell'), 'quorvantile-shell.apk');
 }
 
-export function androidShellSize(): number | null {
+function androidShellSize(): number | null {
   try {
     const stats = statSync(androidShellPath());
     return stats.isFile() ? stats.size : null;

@@ -5,7 +5,6 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createSecureContext } from 'node:tls';
-import { generate } from 'selfsigned';
 import { userDataDir } from '../host/paths.ts';
 import { log } from '../shared/log.ts';
 import { listLanIPv4 } from './addresses.ts';
@@ -15,7 +14,7 @@ const TLS_CERT_FILE = 'tls.cert.pem';
 const TLS_META_FILE = 'tls.meta.json';
 const TLS_VALIDITY_DAYS = 3650;
 
-export interface TlsCertificate {
+interface TlsCertificate {
   key: string;
   cert: string;
 }
@@ -59,6 +58,8 @@ function readStored(folder: string, fingerprint: string): TlsCertificate | null 
 }
 
 async function createCertificate(addresses: string[]): Promise<TlsCertificate> {
+  // Slow to load, and needed only here.
+  const { generate } = await import('selfsigned');
   const notAfterDate = new Date(Date.now() + TLS_VALIDITY_DAYS * 24 * 60 * 60 * 1000);
   const pems = await generate([{ name: 'commonName', value: 'Quorvantile' }], {
     keySize: 2048,

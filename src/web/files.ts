@@ -6,7 +6,8 @@ import { imagePath } from '../host/images.ts';
 import { resolveInside, userDataPath } from '../host/paths.ts';
 import { log } from '../shared/log.ts';
 import { androidShellPath } from './addresses.ts';
-import { type ByteRange, mimeType, openFile, sendError, sendFile } from './answers.ts';
+import { type ByteRange, openFile, sendError, sendFile } from './answers.ts';
+import { mimeType } from './mimeType.ts';
 
 const TTS_FILE_PATTERN = /^[0-9a-f]{40}\.wav$/;
 
@@ -61,7 +62,7 @@ export async function serveTtsAudio(
 }
 
 /** The part of a file that a `Range` header asks for; null when the whole file is meant. */
-export function parseRange(header: string | undefined, size: number): ByteRange | 'unsatisfiable' | null {
+function parseRange(header: string | undefined, size: number): ByteRange | 'unsatisfiable' | null {
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first && !last) return null;
   const start = first ? Number(first) : size - Number(last);

@@ -1,8 +1,9 @@
 /** `POST /api/invoke`: the channel table, for pages that run in a browser. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { unpackBinary } from '../shared/api/binary.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
-import { errorText, sendError, sendJson } from './answers.ts';
+import { sendError, sendJson } from './answers.ts';
 import { requireUploadedFile, takeUploadedJson } from './uploads.ts';
 
 export type HandlerTable = Record<string, (...args: never[]) => unknown>;
@@ -44,8 +45,8 @@ export async function handleInvoke(
     await entry(ARGUMENT_CHECKS, channel)?.(...args);
     sendJson(response, 200, { ok: true, result: (await handler(...args)) ?? null });
   } catch (error) {
-    log.error(`[Web] invoke failed: ${errorText(error)}`);
-    sendJson(response, 200, { ok: false, error: errorText(error) });
+    log.error(`[Web] invoke failed: ${errorMessage(error)}`);
+    sendJson(response, 200, { ok: false, error: errorMessage(error) });
   }
 }
 

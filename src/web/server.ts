@@ -28,7 +28,7 @@ import { hasBuiltRenderer, serveAndroidApk, serveImage, serveRendererFile, serve
 import { type HandlerTable, handleInvoke } from './invoke.ts';
 import { cleanStaleUploads, handleFileUpload } from './uploads.ts';
 
-export interface WebServerOptions {
+interface WebServerOptions {
   /** The channel table. */
   handlers: HandlerTable;
   /** The folder of the built page. */
@@ -72,18 +72,14 @@ export function startWebServer(options: WebServerOptions): void {
   void startHttpsServer(onRequest, onUpgrade);
 }
 
-export async function startHttpsServer(
-  onRequest: RequestListener,
-  onUpgrade: UpgradeListener,
-): Promise<void> {
-  if (httpsServer) return;
+async function startHttpsServer(onRequest: RequestListener, onUpgrade: UpgradeListener): Promise<void> {
   const certificate = await loadOrCreateTlsCertificate();
   if (!certificate) {
     log.warn('[Web] 无可用 TLS 证书，跳过 HTTPS —— 手机网页上的打电话功能将不可用');
     return;
   }
-  // The program may have been closed while the certificate was made.
-  if (!httpServer) return;
+  // The server may have been stopped, or started once more, while the certificate was made.
+  if (!httpServer || httpsServer) return;
   try {
     const port = getWebTlsPort();
     const server = createHttpsServer({ ...KEEP_ALIVE, ...certificate }, onRequest).on('upgrade', onUpgrade);

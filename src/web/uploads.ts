@@ -6,9 +6,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, extname, join } from 'node:path';
 import { getDatabase } from '../db/index.ts';
 import { userDataDir } from '../host/paths.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { PickedFile } from '../shared/records/system.ts';
-import { errorText, sendError, sendJson } from './answers.ts';
+import { sendError, sendJson } from './answers.ts';
 import { cutToBytes } from './cutToBytes.ts';
 
 const UPLOAD_BODY_LIMIT = 512 * 1024 * 1024;
@@ -33,8 +34,8 @@ export async function handleFileUpload(request: IncomingMessage, response: Serve
     };
     sendJson(response, 200, picked);
   } catch (error) {
-    log.error(`[Web] file upload failed: ${errorText(error)}`);
-    sendError(response, 400, errorText(error));
+    log.error(`[Web] file upload failed: ${errorMessage(error)}`);
+    sendError(response, 400, errorMessage(error));
   }
 }
 

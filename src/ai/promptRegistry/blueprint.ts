@@ -18,11 +18,11 @@ export function groupPromptSpecsByModule(): PromptGroup[] {
   return [...groups.values()].sort((a, b) => (a.module < b.module ? -1 : 1));
 }
 
-export function getPromptBlueprint(specId: string, personaText: string | null = null): PromptBlueprint {
+export function getPromptBlueprint(specId: string): PromptBlueprint {
   const { id, module, title, callSites, blocks, turn = [] } = requirePromptSpec(specId);
   const edits = getPromptOverrides();
   const resolved = [
-    ...resolvePromptBlocks(blocks, edits, personaText, 'system'),
+    ...resolvePromptBlocks(blocks, edits, null, 'system'),
     ...resolvePromptBlocks(turn, edits, null, 'user'),
   ];
   return {

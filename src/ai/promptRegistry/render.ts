@@ -4,7 +4,7 @@ import { type PromptValues, renderPromptBlocks } from './blocks.ts';
 import { getPromptOverrides, resolvePromptBlocks } from './overrides.ts';
 import { requirePromptSpec } from './specs.ts';
 
-export interface SystemPromptOptions {
+interface SystemPromptOptions {
   /** The persona of the agent who speaks; null for the factory persona. */
   personaText?: string | null;
   languageInstruction?: string;

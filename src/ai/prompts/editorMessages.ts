@@ -2,6 +2,7 @@
 import type { ChatMessage } from '../../shared/records/prompt.ts';
 import type { PromptValues } from '../promptRegistry/blocks.ts';
 import { buildSystemPrompt, renderUserTurn } from '../promptRegistry/render.ts';
+import { schemaText } from '../structuredReply.ts';
 import './editorSpecs.ts';
 import {
   CORRECT_DECK_SCHEMA,
@@ -9,7 +10,6 @@ import {
   ENRICH_DECK_SCHEMA,
   MINDMAP_JSON_SCHEMA,
   SLIDE_ANIMATION_SCHEMA,
-  schemaText,
 } from './schemas.ts';
 
 /** Longest source text that is sent; the rest is cut off. */
@@ -28,7 +28,7 @@ export function buildGeneratePrompt(topic: string, ragContext?: OptionalText): C
   return messages('ai.generate', { topic, result_schema: MINDMAP_JSON_SCHEMA_TEXT });
 }
 
-export function buildRAGGeneratePrompt(topic: string, ragContext: string): ChatMessage[] {
+function buildRAGGeneratePrompt(topic: string, ragContext: string): ChatMessage[] {
   return messages('ai.rag_generate', { topic, ragContext, result_schema: MINDMAP_JSON_SCHEMA_TEXT });
 }
 
@@ -77,7 +77,7 @@ export function buildMermaidRepairPrompt(brokenCode: string, parseError: string)
   return messages('ai.mermaid_repair', { brokenCode, parseError });
 }
 
-export interface AnimationStepInput {
+interface AnimationStepInput {
   say: string;
   lights: string[];
   seconds: number;
@@ -85,7 +85,7 @@ export interface AnimationStepInput {
   hasSimulation: boolean;
 }
 
-export interface SlideAnimationPromptInput {
+interface SlideAnimationPromptInput {
   /** From the root down to the node itself. */
   pathTitles: string[];
   nodeTitle: string;

@@ -12,6 +12,7 @@ import { getPromptBlueprint, groupPromptSpecsByModule } from '../promptRegistry/
 import { attachPromptOverrideStore } from '../promptRegistry/overrideStore.ts';
 import { revertPromptSpec, setPromptBlockOverride } from '../promptRegistry/overrides.ts';
 import { validateAnimationResult } from '../SlideAnimator.ts';
+import { schemaText } from '../structuredReply.ts';
 import {
   buildAskPrompt,
   buildCorrectPrompt,
@@ -24,7 +25,7 @@ import {
   buildSourceMapPrompt,
 } from './editorMessages.ts';
 import { EDITOR_SPECS, SYSTEM_PROMPTS } from './editorSpecs.ts';
-import { CORRECT_DECK_SCHEMA, schemaText } from './schemas.ts';
+import { CORRECT_DECK_SCHEMA } from './schemas.ts';
 
 useTemporaryDatabase();
 beforeEach(attachPromptOverrideStore);

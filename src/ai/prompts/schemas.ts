@@ -66,23 +66,28 @@ const SLIDE_STEPS_SCHEMA = {
   },
 };
 
-const DECK_SLIDES_SCHEMA = {
-  type: 'array',
-  description: '演示文稿的各页，按讲解的逻辑顺序排列。',
-  items: {
+function slideSchema(title: string, body: string) {
+  return {
     type: 'object',
     description: '一页幻灯片。',
     properties: {
-      title: { type: 'string', description: '页标题，用简短的一句话说明这一页讲什么。' },
-      body: {
-        type: 'string',
-        description:
-          '幻灯片正文，Markdown，按要点组织的视觉内容；示意图放进围栏代码块，语言标记写 mermaid 或 ascii。',
-      },
+      title: { type: 'string', description: title },
+      body: { type: 'string', description: body },
       steps: SLIDE_STEPS_SCHEMA,
     },
     required: ['title', 'body', 'steps'],
-  },
+  };
+}
+
+const SLIDE_TITLE = '页标题，用简短的一句话说明这一页讲什么。';
+
+const DECK_SLIDES_SCHEMA = {
+  type: 'array',
+  description: '演示文稿的各页，按讲解的逻辑顺序排列。',
+  items: slideSchema(
+    SLIDE_TITLE,
+    '幻灯片正文，Markdown，按要点组织的视觉内容；示意图放进围栏代码块，语言标记写 mermaid 或 ascii。',
+  ),
 };
 
 const SUMMARY = {
@@ -114,20 +119,10 @@ export const MINDMAP_JSON_SCHEMA = {
       },
       required: ['title'],
     },
-    slide: {
-      type: 'object',
-      description: '一页幻灯片。',
-      properties: {
-        title: { type: 'string', description: '页标题，简短，显示在幻灯片顶部。' },
-        body: {
-          type: 'string',
-          description:
-            '幻灯片正文，Markdown：要点、定义、公式、代码块、表格；示意图放进围栏代码块，语言标记写 mermaid 或 ascii。',
-        },
-        steps: SLIDE_STEPS_SCHEMA,
-      },
-      required: ['title', 'body', 'steps'],
-    },
+    slide: slideSchema(
+      '页标题，简短，显示在幻灯片顶部。',
+      '幻灯片正文，Markdown：要点、定义、公式、代码块、表格；示意图放进围栏代码块，语言标记写 mermaid 或 ascii。',
+    ),
   },
 };
 
@@ -159,20 +154,10 @@ export const DECK_FROM_ARTICLE_SCHEMA = {
     slides: {
       type: 'array',
       description: '演示文稿的各页，按文章的叙述顺序排列。',
-      items: {
-        type: 'object',
-        description: '一页幻灯片。',
-        properties: {
-          title: { type: 'string', description: '页标题，用简短的一句话说明这一页讲什么。' },
-          body: {
-            type: 'string',
-            description:
-              '幻灯片正文，Markdown，文字只能来自文章；示意图放进围栏代码块，语言标记写 mermaid 或 ascii。',
-          },
-          steps: SLIDE_STEPS_SCHEMA,
-        },
-        required: ['title', 'body', 'steps'],
-      },
+      items: slideSchema(
+        SLIDE_TITLE,
+        '幻灯片正文，Markdown，文字只能来自文章；示意图放进围栏代码块，语言标记写 mermaid 或 ascii。',
+      ),
     },
   },
   required: ['slides'],
@@ -187,8 +172,3 @@ export const SLIDE_ANIMATION_SCHEMA = {
   },
   required: ['ready'],
 };
-
-/** The schema as it stands in the user message. */
-export function schemaText(schema: object): string {
-  return JSON.stringify(schema, null, 2);
-}

@@ -1,7 +1,7 @@
 /** What a database file says about itself: the migrations decide by this, there is no version number. */
 import type { Database } from 'better-sqlite3';
 
-export interface ColumnInfo {
+interface ColumnInfo {
   name: string;
   notnull: number;
 }

@@ -55,7 +55,7 @@ function convertLegacyEmbeddings(database: Database): void {
 }
 
 /** Null for anything but a JSON list of finite numbers with at least one of them. */
-export function parseLegacyEmbedding(text: string): { vector: Float32Array; dim: number } | null {
+function parseLegacyEmbedding(text: string): { vector: Float32Array; dim: number } | null {
   let values: unknown;
   try {
     values = JSON.parse(text);
@@ -67,7 +67,7 @@ export function parseLegacyEmbedding(text: string): { vector: Float32Array; dim:
 }
 
 /** Not part of the schema script: a build of SQLite without it must still open the file. */
-export function setupChunkFts(database: Database): boolean {
+function setupChunkFts(database: Database): boolean {
   try {
     database.exec(
       `CREATE VIRTUAL TABLE IF NOT EXISTS chunk_fts

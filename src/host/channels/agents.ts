@@ -1,5 +1,6 @@
 import { createAgent, deleteAgent, listAgents, updateAgent } from '../../db/agents.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { asText } from '../../shared/looseValues.ts';
 import type { AgentInput } from '../../shared/records/agent.ts';
 import { requirePositiveId } from './arguments.ts';
 
@@ -24,8 +25,7 @@ function requireName(payload: unknown, message: string): AgentInput {
   return input;
 }
 
-export function normalizeAgentInput(payload: unknown): AgentInput {
-  const fields = (payload ?? {}) as Record<string, unknown>;
-  const text = (value: unknown) => (typeof value === 'string' ? value : '');
-  return { name: text(fields.name), persona: text(fields.persona), voice: text(fields.voice) };
+function normalizeAgentInput(payload: unknown): AgentInput {
+  const { name, persona, voice } = (payload ?? {}) as Record<string, unknown>;
+  return { name: asText(name), persona: asText(persona), voice: asText(voice) };
 }

@@ -4,7 +4,7 @@ import { getDefaultProvider, testProvider } from '../../ai/providers.ts';
 import { generateSlideAnimation, getSlideAnimation } from '../../ai/SlideAnimator.ts';
 import { createTask, deleteTask, startTask, stopTask } from '../../ai/TaskManager.ts';
 import { getTasks } from '../../ai/taskRows.ts';
-import { getDefaultProvider as findDefaultProvider, getProvider } from '../../db/providers.ts';
+import { findDefaultProvider, getProvider } from '../../db/providers.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { log } from '../../shared/log.ts';
 import type { SlideRef } from '../../shared/records/slideAnimation.ts';

@@ -12,11 +12,15 @@ export const requireNodeId = idCheck('缺少节点 id');
 export const requireExamId = idCheck('缺少考试 id');
 export const requireRoundId = idCheck('缺少复习轮次 round_id');
 
-/** Takes numeric text too. */
 export function requirePositiveId(value: unknown, label: string): number {
+  return requireNumericId(value, `${label}不合法`);
+}
+
+/** Takes numeric text too. */
+export function requireNumericId(value: unknown, message: string): number {
   const id = typeof value === 'number' || typeof value === 'string' ? Number(value) : Number.NaN;
   if (isId(id)) return id;
-  throw new Error(`${label}不合法`);
+  throw new Error(message);
 }
 
 function isId(value: number): boolean {

@@ -4,6 +4,7 @@ import { builtinOrderStatus } from '../../builtin/orders.ts';
 import { checkForUpdate, updateDownloadUrl, updateStatus } from '../../builtin/updateCheck.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { openInBrowser } from '../shell/openWithSystem.ts';
+import { requireNumericId } from './arguments.ts';
 import { guarded } from './guarded.ts';
 
 export const builtinHandlers: ChannelGroup<'builtin' | 'update'> = {
@@ -24,7 +25,7 @@ export const builtinHandlers: ChannelGroup<'builtin' | 'update'> = {
     withBuiltinClient((client) => client.summary(query ?? {})),
   ),
   'builtin:createOrder': guarded('builtin:createOrder', async ({ channel, plan_id }) => {
-    const planId = requirePlanId(plan_id);
+    const planId = requireNumericId(plan_id, '请先选择一个套餐。');
     return withBuiltinClient((client) => client.createOrder(channel ?? 'wechat_native', planId));
   }),
   'builtin:orderStatus': guarded('builtin:orderStatus', (orderId) =>
@@ -38,10 +39,3 @@ export const builtinHandlers: ChannelGroup<'builtin' | 'update'> = {
     return url !== null;
   }),
 };
-
-/** Takes numeric text too. */
-function requirePlanId(value: unknown): number {
-  const id = Number(value);
-  if (Number.isSafeInteger(id) && id > 0) return id;
-  throw new Error('请先选择一个套餐。');
-}

@@ -1,22 +1,16 @@
 import { log } from '../../shared/log.ts';
 
-interface GuardOptions<A extends unknown[]> {
-  level?: 'warn' | 'error';
-  /** Logs the error's text alone, where the rest would only be noise. */
-  messageOnly?: boolean;
-  /** What the log line names besides the label, as the id that the call was about. */
-  about?: (...args: A) => unknown[];
-}
-
-/** The standard handler: a failure is logged once under the channel's label and reaches the caller as it is. */
+/**
+ * The standard handler: a failure is logged once under the channel's label and reaches the caller as it is. `about` gives
+ * what the log line names besides, as the id that the call was about.
+ */
 export function guarded<A extends unknown[], R>(
   label: string,
   run: (...args: A) => R,
-  options: GuardOptions<A> = {},
+  about: (...args: A) => unknown[] = () => [],
 ): (...args: A) => R {
   const fail = (args: A, error: unknown): never => {
-    const shown = options.messageOnly && error instanceof Error ? error.message : error;
-    log[options.level ?? 'error'](`[IPC] ${label} failed:`, ...(options.about?.(...args) ?? []), shown);
+    log.error(`[IPC] ${label} failed:`, ...about(...args), error);
     throw error;
   };
   return (...args) => {

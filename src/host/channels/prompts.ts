@@ -6,20 +6,20 @@ import {
 } from '../../ai/promptRegistry/overrides.ts';
 import '../../ai/prompts/editorSpecs.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { asText } from '../../shared/looseValues.ts';
 import { guarded } from './guarded.ts';
 
 export const promptHandlers: ChannelGroup<'prompts'> = {
   'prompts:groups': () => groupPromptSpecsByModule(),
   'prompts:blueprint': guarded(
     'prompts:blueprint',
-    (specId) => getPromptBlueprint(typeof specId === 'string' ? specId : ''),
-    { about: (specId) => [specId] },
+    (specId) => getPromptBlueprint(asText(specId)),
+    (specId) => [specId],
   ),
   'prompts:set': guarded(
     'prompts:set',
-    (specId, blockId, text) =>
-      setPromptBlockOverride(String(specId), String(blockId), typeof text === 'string' ? text : ''),
-    { about: (specId, blockId) => [specId, blockId] },
+    (specId, blockId, text) => setPromptBlockOverride(String(specId), String(blockId), asText(text)),
+    (specId, blockId) => [specId, blockId],
   ),
   'prompts:revertBlock': (blockId) => {
     revertPromptBlock(String(blockId));

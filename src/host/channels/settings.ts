@@ -1,4 +1,4 @@
-import { listProviders, saveProvider } from '../../ai/providerSettings.ts';
+import { listProvidersForPages, saveProvider } from '../../ai/providerSettings.ts';
 import { deleteProvider } from '../../db/providers.ts';
 import { readSetting, writeSetting } from '../../db/settings.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
@@ -16,7 +16,7 @@ const CLOSED_SETTINGS = new Set([
 export const settingsHandlers: ChannelGroup<'settings'> = {
   'settings:getSetting': guarded('getSetting', (key) => readSetting(openKey(key))),
   'settings:setSetting': guarded('setSetting', (key, value) => writeSetting(openKey(key), value)),
-  'settings:getProviders': guarded('getProviders', listProviders),
+  'settings:getProviders': guarded('getProviders', listProvidersForPages),
   'settings:saveProvider': guarded('saveProvider', saveProvider),
   'settings:deleteProvider': guarded('deleteProvider', deleteProvider),
 };

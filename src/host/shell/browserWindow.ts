@@ -8,7 +8,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
-import puppeteer, { type Browser, type CDPSession, type Protocol } from 'puppeteer-core';
+import type { Browser, CDPSession, Protocol } from 'puppeteer-core';
 import { PAGE_ADDRESS } from '../../shared/api/windowCarrier.ts';
 import { log } from '../../shared/log.ts';
 import { browserPipe } from './browserPipe.ts';
@@ -26,7 +26,7 @@ const EMPTY_WINDOW_MS = 1000;
 /** How long a browser may take to end after its connection. */
 const BROWSER_END_MS = 1000;
 
-export interface BrowserShellOptions {
+interface BrowserShellOptions {
   browser: string;
   profileFolder: string;
   /** The address of the development page server, which then takes the place of the built page. */
@@ -144,7 +144,11 @@ async function openWindow(
   options: BrowserShellOptions,
   services: PageServices,
 ): Promise<OpenWindow> {
-  const browser = await puppeteer.connect({ transport: browserPipe(program), defaultViewport: null });
+  const transport = browserPipe(program);
+  // Slow to load, so it comes while the browser starts.
+  const { default: puppeteer } = await import('puppeteer-core');
+  if (program.stdio[4]!.destroyed) throw new Error('The browser has ended');
+  const browser = await puppeteer.connect({ transport, defaultViewport: null });
   const root = await browser.target().createCDPSession();
   const target = await browser.waitForTarget(
     (candidate) => candidate.type() === 'page' && !isDeveloperTools(candidate.url()),

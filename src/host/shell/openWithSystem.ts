@@ -1,4 +1,4 @@
-/** Hands addresses and documents to the programs that the user has for them. */
+/** Hands web addresses to the user's own browser. */
 import { spawn } from 'node:child_process';
 import { log } from '../../shared/log.ts';
 
@@ -19,11 +19,6 @@ export function openLink(address: string): void {
 
 function isWebAddress(address: string): boolean {
   return URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
-}
-
-/** Opens a document with its own program. The caller has checked that it is a document. */
-export async function openPath(path: string): Promise<void> {
-  await openWithSystem(path);
 }
 
 /** No shell is between us and the program, so nothing in the target can be taken for a command. */

@@ -9,6 +9,7 @@ import {
   PAGE_FUNCTION,
   type PageMessage,
 } from '../../shared/api/windowCarrier.ts';
+import { errorMessage } from '../../shared/errorMessage.ts';
 import type { ContentServer } from './contentServer.ts';
 import type { PageServices } from './DesktopShell.ts';
 import { openLink } from './openWithSystem.ts';
@@ -59,7 +60,7 @@ export async function carryCalls(
       if (text.length <= SHORT_ANSWER) deliver(context, { id, result });
       else deliver(context, { id, resultAt: new URL(content.keep(text), PAGE_ADDRESS).href });
     } catch (error) {
-      deliver(context, { id, error: error instanceof Error ? error.message : String(error) });
+      deliver(context, { id, error: errorMessage(error) });
     }
   });
   await page.send('Runtime.enable');

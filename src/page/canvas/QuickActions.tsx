@@ -15,7 +15,7 @@ interface QuickActionsProps {
 /** The column of buttons at the edge of the canvas, narrow enough for the margin that the camera leaves free. */
 export function QuickActions(props: QuickActionsProps) {
   return (
-    <div class="quick-actions">
+    <div class="quick-actions floating">
       <Action title="全部折叠" onClick={props.onFoldAll}>
         <path d="M5 7h14M5 12h14M5 17h14" />
       </Action>
@@ -64,7 +64,7 @@ function Action(props: ActionProps) {
   return (
     <button
       type="button"
-      class="quick-action-btn"
+      class="icon-btn quick-action-btn"
       classList={{ on: props.pressed, busy: props.busy }}
       title={props.title}
       aria-label={props.title}

@@ -4,6 +4,7 @@ import X from 'lucide-solid/icons/x';
 import { createMemo, createSignal, onMount, untrack } from 'solid-js';
 import type { NodeMap } from '../../shared/tree.ts';
 import { isComposing } from '../ui/composing.ts';
+import { IconButton } from '../ui/IconButton.tsx';
 import { createNodeSearch } from './search.ts';
 
 /** What was searched for last; it is there again when the bar opens anew. */
@@ -55,7 +56,7 @@ export function SearchBar(props: SearchBarProps) {
   const count = () => props.search.matches().length;
 
   return (
-    <search class="search-bar">
+    <search class="search-bar floating">
       <input
         ref={input}
         class="search-input"
@@ -66,27 +67,15 @@ export function SearchBar(props: SearchBarProps) {
         onKeyDown={onKeyDown}
       />
       <span class="search-count">{count() > 0 ? `${props.search.index() + 1} / ${count()}` : '0 / 0'}</span>
-      <button
-        type="button"
-        class="search-nav-btn"
-        title="上一个"
-        disabled={count() === 0}
-        onClick={() => step(-1)}
-      >
+      <IconButton class="search-nav-btn" label="上一个" disabled={count() === 0} onClick={() => step(-1)}>
         <ChevronLeft size={16} />
-      </button>
-      <button
-        type="button"
-        class="search-nav-btn"
-        title="下一个"
-        disabled={count() === 0}
-        onClick={() => step(1)}
-      >
+      </IconButton>
+      <IconButton class="search-nav-btn" label="下一个" disabled={count() === 0} onClick={() => step(1)}>
         <ChevronRight size={16} />
-      </button>
-      <button type="button" class="search-close-btn" title="关闭" onClick={() => props.onClose()}>
+      </IconButton>
+      <IconButton class="search-close-btn" label="关闭" onClick={() => props.onClose()}>
         <X size={16} />
-      </button>
+      </IconButton>
     </search>
   );
 }

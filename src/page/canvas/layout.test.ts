@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { layoutMindmapTree } from './layout.ts';
+import { testNode } from './testNode.ts';
 
 interface Card {
   id: number;
@@ -14,8 +15,8 @@ interface Card {
 /** The placed corners by id, for cards that are 100 wide and 40 high unless they say otherwise. */
 function places(cards: Card[], hidden: string[] = []): Record<string, [number, number]> {
   const nodes = cards.map(({ id, parent, order, collapsed }) => {
-    const node = { id, parent_id: parent ?? null, sort_order: order ?? 0, collapsed: collapsed ? 1 : 0 };
-    return [String(id), node as MindmapNode] as const;
+    const place = { parent_id: parent ?? null, sort_order: order ?? 0 };
+    return [String(id), testNode({ id, ...place, collapsed: collapsed ? 1 : 0 })] as const;
   });
   const sizeOf = ({ id }: MindmapNode) => {
     const { w = 100, h = 40 } = cards.find((card) => card.id === id)!;

@@ -13,7 +13,7 @@ export function maskRecallContent(content: string, lit: readonly string[]): stri
 }
 
 /** The index of the longest unit that holds the text or is held by it, −1 for none. */
-export function matchRecallUnit(lit: string, units: readonly RecallUnit[]): number {
+function matchRecallUnit(lit: string, units: readonly RecallUnit[]): number {
   const wanted = normalizeRecallText(lit);
   let best = -1;
   let bestLength = 0;
@@ -29,7 +29,7 @@ export function matchRecallUnit(lit: string, units: readonly RecallUnit[]): numb
 }
 
 /** The same text however it is marked up and spaced. */
-export function normalizeRecallText(text: string): string {
+function normalizeRecallText(text: string): string {
   return text
     .replace(/\*\*|__|~~|`/g, '')
     .replace(/\\([\\`*_{}[\]()#+\-.!])/g, '$1')
@@ -41,11 +41,7 @@ export function normalizeRecallText(text: string): string {
     .trim();
 }
 
-export function maskRecallUnits(
-  text: string,
-  units: readonly RecallUnit[],
-  skipped: ReadonlySet<number>,
-): string {
+function maskRecallUnits(text: string, units: readonly RecallUnit[], skipped: ReadonlySet<number>): string {
   let masked = '';
   let position = 0;
   for (const [index, { start, end }] of units.entries()) {

@@ -100,7 +100,7 @@ export const LIGHT_THEME = {
 export type CanvasTheme = typeof LIGHT_THEME;
 export type CodeColors = CanvasTheme['mdCode'];
 
-export const DARK_THEME: CanvasTheme = {
+const DARK_THEME: CanvasTheme = {
   theme: 'dark',
 
   // cards and the canvas
@@ -195,7 +195,7 @@ export const DARK_THEME: CanvasTheme = {
   },
 };
 
-export const CANVAS_THEMES: Record<ThemeName, CanvasTheme> = { light: LIGHT_THEME, dark: DARK_THEME };
+const CANVAS_THEMES: Record<ThemeName, CanvasTheme> = { light: LIGHT_THEME, dark: DARK_THEME };
 
 let activeName: ThemeName = 'light';
 

@@ -3,10 +3,10 @@ import { createMemo, createSignal, onCleanup, onMount, Show } from 'solid-js';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
-import { NodeContextMenu } from '../slides/NodeContextMenu.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask } from './aiTasks.ts';
+import { NodeContextMenu } from './NodeContextMenu.tsx';
 import { createPromptDialog } from './PromptDialog.tsx';
 import { askAboutSelection } from './passageQuestion.ts';
 

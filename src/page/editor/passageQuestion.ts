@@ -31,6 +31,6 @@ export async function askAboutSelection(
   if (child !== null) await startAiTask(openPromptDialog, 'enrich', mm.mindmapState.nodes.get(child), true);
 }
 
-export function explainQuestionText(passage: string): string {
+function explainQuestionText(passage: string): string {
   return `解释「${clipOneLine(passage, EXPLAIN_TITLE_MAX_CHARS)}」`;
 }

@@ -22,7 +22,7 @@ interface AiServiceSectionProps {
 export function AiServiceSection(props: AiServiceSectionProps) {
   return (
     <>
-      <section class="settings-card">
+      <section class="settings-card sheet">
         <h2>服务来源</h2>
         <Choices
           label="服务来源"
@@ -39,13 +39,13 @@ export function AiServiceSection(props: AiServiceSectionProps) {
         keyed
         when={props.service.mode === 'builtin' && props.service}
         fallback={
-          <section class="settings-card">
+          <section class="settings-card sheet">
             <h2>服务商与密钥</h2>
             <ProviderSettings />
           </section>
         }
       >
-        <section class="settings-card">
+        <section class="settings-card sheet">
           <h2>余额与用量</h2>
           <BuiltinStatusPanel />
         </section>

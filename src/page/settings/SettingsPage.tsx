@@ -4,6 +4,7 @@ import Search from 'lucide-solid/icons/search';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createMemo, createSignal, For, Match, onMount, Show, Switch } from 'solid-js';
 import type { AiServiceMode } from '../../shared/records/builtin.ts';
+import { IconButton } from '../ui/IconButton.tsx';
 import { cleanChannelError } from '../ui/text.ts';
 import { activeWorkspace } from '../workspace/registry.ts';
 import { AiServiceSection, type AiServiceState } from './AiServiceSection.tsx';
@@ -114,7 +115,7 @@ function SettingsRail(props: { sections: SettingsSection[] }) {
         <ArrowLeft size={16} />
         {activeWorkspace() ? '回到当前导图' : '回到导图列表'}
       </button>
-      <label class="settings-search">
+      <label class="settings-search search-field">
         <Search size={15} />
         <input
           class="form-input"
@@ -124,9 +125,9 @@ function SettingsRail(props: { sections: SettingsSection[] }) {
           onInput={(event) => setSearchText(event.currentTarget.value)}
         />
         <Show when={searchText()}>
-          <button type="button" class="icon-btn" aria-label="清空搜索" onClick={() => setSearchText('')}>
+          <IconButton label="清空搜索" onClick={() => setSearchText('')}>
             <X size={14} />
-          </button>
+          </IconButton>
         </Show>
       </label>
       <div class="settings-items">

@@ -1,6 +1,7 @@
 import { createSignal, onMount, Show } from 'solid-js';
 import type { UpdateStatus } from '../../shared/records/builtin.ts';
 import { cleanChannelError } from '../ui/text.ts';
+import { Figure } from './Figure.tsx';
 
 /** The running version, the newest one and the way to its download. */
 export function UpdatePanel() {
@@ -45,12 +46,9 @@ export function UpdatePanel() {
   return (
     <Show when={status()?.supported && status()}>
       {(current) => (
-        <section class="settings-card">
+        <section class="settings-card sheet">
           <div class="settings-strip">
-            <div class="settings-figure">
-              <span>当前版本</span>
-              <strong>{current().current_version || '—'}</strong>
-            </div>
+            <Figure label="当前版本" value={current().current_version || '—'} />
             <div class="settings-buttons">
               <button type="button" class="btn" onClick={checkNow}>
                 {current().checking ? '正在检查…' : '检查更新'}
@@ -64,7 +62,7 @@ export function UpdatePanel() {
           </div>
           <Show when={current().has_update && current().latest}>
             {(latest) => (
-              <div class="update-news">
+              <div class="well">
                 <h3>新版本 {latest().version}</h3>
                 <Show when={current().below_minimum}>
                   <p class="error-line">这个版本太旧了，请下载新版本</p>

@@ -4,7 +4,7 @@ import Sparkles from 'lucide-solid/icons/sparkles';
 import Text from 'lucide-solid/icons/text-quote';
 import { type Component, createSignal } from 'solid-js';
 
-export type SettingsSectionId = 'ai_service' | 'prompts' | 'data' | 'update';
+type SettingsSectionId = 'ai_service' | 'prompts' | 'data' | 'update';
 
 export interface SettingsSection {
   id: SettingsSectionId;
@@ -58,7 +58,7 @@ export const SETTINGS_SECTIONS: SettingsSection[] = [
 export const [activeSettingsSection, setActiveSettingsSection] =
   createSignal<SettingsSectionId>('ai_service');
 
-export interface SettingsGroup {
+interface SettingsGroup {
   name: string;
   sections: SettingsSection[];
 }

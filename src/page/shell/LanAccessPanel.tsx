@@ -41,7 +41,7 @@ export function LanAccessPanel(props: { addresses: LanAddresses }) {
     <For each={urls}>
       {(url) => (
         <AccessItem {...qrOf(url)} hint={hint}>
-          <button type="button" class="btn" onClick={() => copy(url)}>
+          <button type="button" class="btn btn-small" onClick={() => copy(url)}>
             {copied() === url ? '已复制' : '复制'}
           </button>
         </AccessItem>
@@ -50,7 +50,7 @@ export function LanAccessPanel(props: { addresses: LanAddresses }) {
   );
 
   return (
-    <section class="web-access-panel" aria-label="局域网访问">
+    <section class="web-access-panel floating" aria-label="局域网访问">
       <h2>局域网访问</h2>
       <p class="web-access-hint">同一网络下的手机 / 平板，用相机扫下面的码即可打开。</p>
       {addressList(
@@ -76,7 +76,7 @@ export function LanAccessPanel(props: { addresses: LanAddresses }) {
               label="安卓：装成独立应用"
               hint="扫这个码下载安装，装完打开它，列表里点这台电脑的名字就进入。"
             >
-              <a class="btn" href={apk()} target="_blank" rel="noreferrer">
+              <a class="btn btn-small" href={apk()} target="_blank" rel="noreferrer">
                 下载
               </a>
             </AccessItem>
@@ -112,7 +112,7 @@ function AccessItem(props: AccessItemProps) {
         >
           <strong>{props.label}</strong>
         </Show>
-        <button type="button" class="btn" onClick={() => props.onToggle()}>
+        <button type="button" class="btn btn-small" onClick={() => props.onToggle()}>
           {props.shown ? '收起' : '扫码'}
         </button>
         {props.children}

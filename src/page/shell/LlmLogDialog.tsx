@@ -1,16 +1,11 @@
 import './llmLogs.css';
 import { createResource, type JSX, Match, type Resource, Show, Switch } from 'solid-js';
+import { errorMessage } from '../../shared/errorMessage.ts';
 import type { LlmLogRecord } from '../../shared/records/llmLog.ts';
 import { Modal } from '../ui/Modal.tsx';
-import { errorMessage } from '../ui/text.ts';
+import { formatDateTime } from '../ui/text.ts';
 import { JsonViewer } from './JsonViewer.tsx';
-import {
-  formatCallDuration,
-  formatLogTime,
-  formatTokenUsage,
-  LLM_LOG_STATUS_LABELS,
-  tryParseJsonObject,
-} from './llmLog.ts';
+import { formatCallDuration, formatTokenUsage, LLM_LOG_STATUS_LABELS, tryParseJsonObject } from './llmLog.ts';
 
 /** One logged model call: what was sent and what came back. */
 export function LlmLogDialog(props: { logId: number; onClose: () => void }) {
@@ -24,7 +19,7 @@ export function LlmLogDialog(props: { logId: number; onClose: () => void }) {
   );
 }
 
-export function LlmLogView(props: { log: LlmLogRecord }) {
+function LlmLogView(props: { log: LlmLogRecord }) {
   return (
     <div class="llm-log">
       <LlmLogHead log={props.log} />
@@ -55,12 +50,14 @@ export function LlmLogView(props: { log: LlmLogRecord }) {
 export function LlmLogHead(props: { log: LlmLogRecord }) {
   return (
     <header class="llm-log-head">
-      <span class={`llm-log-status ${props.log.status}`}>{LLM_LOG_STATUS_LABELS[props.log.status]}</span>
+      <span class={`badge llm-log-status ${props.log.status}`}>
+        {LLM_LOG_STATUS_LABELS[props.log.status]}
+      </span>
       <span class="llm-log-model">
         {props.log.provider_name} · {props.log.model_id}
       </span>
-      <span class="llm-log-duration">{formatCallDuration(props.log.duration_ms)}</span>
-      <time>{formatLogTime(props.log.created_at)}</time>
+      <span>{formatCallDuration(props.log.duration_ms)}</span>
+      <time>{formatDateTime(props.log.created_at)}</time>
     </header>
   );
 }

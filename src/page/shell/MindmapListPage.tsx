@@ -6,6 +6,7 @@ import { createMemo, createSignal, For, onCleanup, onMount, Show } from 'solid-j
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
+import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
 import { closeWorkspace, workspaces } from '../workspace/registry.ts';
 import { wasEditorShown } from './navigation.ts';
@@ -75,7 +76,7 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
           : '选择一个思维导图开始编辑，或创建新的导图'}
       </p>
       <div class="mlp-actions">
-        <label class="mlp-search">
+        <label class="search-field">
           <Search size={16} />
           <input
             class="form-input"
@@ -115,7 +116,7 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
             <span>名称</span>
             <span>更新于</span>
           </div>
-          <div class="mlp-cards">
+          <div class="mlp-cards sheet">
             <For each={found()}>
               {(map) => (
                 <MapCard map={map} onSelect={() => props.onSelect(map)} onDelete={() => remove(map)} />
@@ -132,8 +133,7 @@ function MapCard(props: { map: Mindmap; onSelect: () => void; onDelete: () => vo
   return (
     <article class="mindmap-card">
       <div class="card-text">
-        {/* Its click area is the whole card. */}
-        <button type="button" class="card-title" onClick={() => props.onSelect()}>
+        <button type="button" class="card-title row-name" onClick={() => props.onSelect()}>
           {props.map.title}
         </button>
         <Show when={props.map.description}>
@@ -141,15 +141,9 @@ function MapCard(props: { map: Mindmap; onSelect: () => void; onDelete: () => vo
         </Show>
       </div>
       <time class="card-date">{formatListDate(props.map.updated_at)}</time>
-      <button
-        type="button"
-        class="icon-btn delete-btn"
-        title="删除"
-        aria-label="删除"
-        onClick={() => props.onDelete()}
-      >
+      <IconButton class="delete-btn" label="删除" onClick={props.onDelete}>
         <Trash size={16} />
-      </button>
+      </IconButton>
     </article>
   );
 }

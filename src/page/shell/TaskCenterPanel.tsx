@@ -1,6 +1,7 @@
 import './taskCenter.css';
 import X from 'lucide-solid/icons/x';
 import { createSignal, For, Show } from 'solid-js';
+import { IconButton } from '../ui/IconButton.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
 import { TaskEntry } from './TaskEntry.tsx';
 import { createTaskList } from './taskList.ts';
@@ -12,18 +13,12 @@ export function TaskCenterPanel(props: { onClose: () => void }) {
   const [logsOf, setLogsOf] = createSignal<number | null>(null);
 
   return (
-    <aside class="task-center" aria-label="任务中心">
+    <aside class="task-center floating" aria-label="任务中心">
       <header>
         <h2>任务中心</h2>
-        <button
-          type="button"
-          class="close-btn"
-          title="关闭"
-          aria-label="关闭"
-          onClick={() => props.onClose()}
-        >
-          <X size={17} />
-        </button>
+        <IconButton class="close-btn" label="关闭" onClick={props.onClose}>
+          <X size={18} />
+        </IconButton>
       </header>
       <div class="task-list">
         <For each={tasks.ids()}>

@@ -75,15 +75,15 @@ export function TaskEntry(props: TaskEntryProps) {
       </Show>
       <footer>
         <Show when={!ended() && STOPPABLE_TYPES.includes(props.task.task_type)}>
-          <button type="button" class="btn btn-ghost" onClick={() => props.onStop()}>
+          <button type="button" class="btn btn-small btn-ghost" onClick={() => props.onStop()}>
             停止
           </button>
         </Show>
-        <button type="button" class="btn btn-ghost" onClick={() => props.onShowLogs()}>
+        <button type="button" class="btn btn-small btn-ghost" onClick={() => props.onShowLogs()}>
           日志
         </button>
         <Show when={ended()}>
-          <button type="button" class="btn btn-ghost" onClick={() => props.onDelete()}>
+          <button type="button" class="btn btn-small btn-ghost" onClick={() => props.onDelete()}>
             删除
           </button>
         </Show>

@@ -9,6 +9,7 @@ import Sun from 'lucide-solid/icons/sun';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
 import { toggleTaskCenter, toggleTheme, uiStore } from '../settings-store.ts';
+import { IconButton } from '../ui/IconButton.tsx';
 import { onOutsidePress } from '../ui/outsidePress.ts';
 import { workspaces } from '../workspace/registry.ts';
 import { LanAccessPanel, type LanAddresses, readLanAddresses } from './LanAccessPanel.tsx';
@@ -61,7 +62,7 @@ export function TitleBar(props: TitleBarProps) {
         <button
           ref={menuButton}
           type="button"
-          class="title-bar-menu"
+          class="icon-btn title-bar-menu"
           title={menuOpen() ? '收起菜单' : '展开菜单'}
           aria-label={menuOpen() ? '收起菜单' : '展开菜单'}
           aria-expanded={menuOpen()}
@@ -116,17 +117,14 @@ interface ActionButtonProps {
 
 function ActionButton(props: ActionButtonProps) {
   return (
-    <button
-      type="button"
-      class={`title-bar-action ${props.class ?? ''}`}
-      classList={{ active: props.active }}
-      title={props.label}
-      aria-label={props.label}
-      onClick={() => props.onClick()}
+    <IconButton
+      class={`title-bar-action ${props.active ? 'active' : ''} ${props.class ?? ''}`}
+      label={props.label}
+      onClick={props.onClick}
     >
       {props.children}
       <span class="title-bar-label">{props.label}</span>
-    </button>
+    </IconButton>
   );
 }
 

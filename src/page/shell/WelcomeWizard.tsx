@@ -1,10 +1,11 @@
 import './wizard.css';
-import { createSignal, For, type JSX, Match, onMount, Show, Switch } from 'solid-js';
+import { createEffect, createSignal, For, Match, on, Show, Switch } from 'solid-js';
 import { Portal } from 'solid-js/web';
+import { errorMessage } from '../../shared/errorMessage.ts';
 import type { ProviderType } from '../../shared/records/provider.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { holdFocus } from '../ui/holdFocus.ts';
-import { errorMessage } from '../ui/text.ts';
+import { TextField } from '../ui/TextField.tsx';
 import { Logo } from './Logo.tsx';
 
 const PROVIDER_TYPES: [ProviderType, string][] = [
@@ -35,10 +36,8 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
   /** What was saved once is changed by the next save, not saved a second time. */
   let providerId: number | undefined;
   let card!: HTMLFormElement;
-  holdFocus(
-    () => card,
-    () => {},
-  );
+  holdFocus(() => card);
+  createEffect(on(step, () => card.querySelector('input')?.focus(), { defer: true }));
 
   const complete = () => name().trim() !== '' && model().trim() !== '';
 
@@ -74,7 +73,13 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
   return (
     <Portal>
       <div class="wizard-overlay">
-        <form ref={card} class="wizard-card" tabIndex={-1} onSubmit={goOn} onKeyDown={keepWhileComposing}>
+        <form
+          ref={card}
+          class="wizard-card floating"
+          tabIndex={-1}
+          onSubmit={goOn}
+          onKeyDown={keepWhileComposing}
+        >
           <div class="wizard-progress">
             <For each={[0, 1, 2]}>
               {(dot) => (
@@ -93,13 +98,7 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
               <Match when={step() === 1}>
                 <h1>配置 AI 提供商</h1>
                 <p>设置您偏好的 AI 服务，用于思维导图的智能生成与扩展。</p>
-                <Field
-                  label="显示名称"
-                  value={name()}
-                  onInput={setName}
-                  placeholder="例如：我的 OpenAI"
-                  focused
-                />
+                <TextField label="显示名称" value={name()} onText={setName} placeholder="例如：我的 OpenAI" />
                 <label class="form-group">
                   <span>提供商类型</span>
                   <select
@@ -112,26 +111,26 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
                     </For>
                   </select>
                 </label>
-                <Field
+                <TextField
                   label="API Key"
                   type="password"
                   value={apiKey()}
-                  onInput={setApiKey}
+                  onText={setApiKey}
                   placeholder="sk-..."
                 />
-                <Field
+                <TextField
                   label="Base URL（可选）"
                   value={baseUrl()}
-                  onInput={setBaseUrl}
+                  onText={setBaseUrl}
                   placeholder="https://api.example.com/v1"
                 />
-                <Field label="模型 ID" value={model()} onInput={setModel} placeholder="gpt-4o" />
+                <TextField label="模型 ID" value={model()} onText={setModel} placeholder="gpt-4o" />
               </Match>
               <Match when={step() === 2}>
                 <h1>准备就绪</h1>
                 <p>配置完成！您可以开始创建思维导图了。</p>
                 <p>快捷键提示：</p>
-                <ul>
+                <ul class="well">
                   <For each={KEY_HINTS}>{(hint) => <li>{hint}</li>}</For>
                 </ul>
               </Match>
@@ -154,31 +153,5 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
         </form>
       </div>
     </Portal>
-  );
-}
-
-interface FieldProps extends Pick<JSX.InputHTMLAttributes<HTMLInputElement>, 'type' | 'placeholder'> {
-  label: string;
-  value: string;
-  onInput: (value: string) => void;
-  focused?: boolean;
-}
-
-function Field(props: FieldProps) {
-  let input!: HTMLInputElement;
-  onMount(() => props.focused && input.focus());
-  return (
-    <label class="form-group">
-      <span>{props.label}</span>
-      <input
-        ref={input}
-        class="form-input"
-        type={props.type ?? 'text'}
-        autocomplete="off"
-        placeholder={props.placeholder}
-        value={props.value}
-        onInput={(event) => props.onInput(event.currentTarget.value)}
-      />
-    </label>
   );
 }

@@ -2,6 +2,7 @@ import ChevronDown from 'lucide-solid/icons/chevron-down';
 import Plus from 'lucide-solid/icons/plus';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, For, on, Show } from 'solid-js';
+import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
 import { onOutsidePress } from '../ui/outsidePress.ts';
 import { activateWorkspace, activeWorkspace, closeWorkspace, workspaces } from '../workspace/registry.ts';
@@ -48,7 +49,7 @@ export function WorkspaceMenu(props: { page: string; onNavigate: (page: string) 
         <ChevronDown size={14} class="caret" />
       </button>
       <Show when={open()}>
-        <div class="title-bar-ws-menu">
+        <div class="title-bar-ws-menu floating">
           <For each={workspaces()}>
             {(workspace) => (
               <div class="title-bar-ws-item" classList={{ active: workspace.active() }}>
@@ -56,15 +57,9 @@ export function WorkspaceMenu(props: { page: string; onNavigate: (page: string) 
                   <span class="title-bar-ws-busy" classList={{ spinner: workspace.busy() }} />
                   <span class="title-bar-ws-title">{workspace.title() || UNTITLED}</span>
                 </button>
-                <button
-                  type="button"
-                  class="icon-btn"
-                  title="关闭这个工作区"
-                  aria-label="关闭这个工作区"
-                  onClick={() => closeMap(workspace.mindmapId)}
-                >
+                <IconButton label="关闭这个工作区" onClick={() => closeMap(workspace.mindmapId)}>
                   <X size={14} />
-                </button>
+                </IconButton>
               </div>
             )}
           </For>

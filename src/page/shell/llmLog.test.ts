@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatCallDuration, formatLogTime, formatTokenUsage, tryParseJsonObject } from './llmLog.ts';
+import { formatCallDuration, formatTokenUsage, tryParseJsonObject } from './llmLog.ts';
 
 test.each([
   [0, '0ms'],
@@ -24,5 +24,3 @@ test.each([
   ['42', null],
   ['"{}"', null],
 ])('the object in %s', (text, value) => expect(tryParseJsonObject(text)).toEqual(value));
-
-test('a time that is none is shown as it came', () => expect(formatLogTime('昨天')).toBe('昨天'));

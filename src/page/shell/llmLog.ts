@@ -11,12 +11,7 @@ export function formatCallDuration(ms: number): string {
   return ms < 1000 ? `${ms}ms` : `${(ms / 1000).toFixed(1)}s`;
 }
 
-export function formatLogTime(text: string): string {
-  const time = new Date(text);
-  return Number.isNaN(time.getTime()) ? text : time.toLocaleString('zh-CN');
-}
-
-export function formatTokenCount(count: number): string {
+function formatTokenCount(count: number): string {
   return count.toLocaleString('zh-CN');
 }
 

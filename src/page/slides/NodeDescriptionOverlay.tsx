@@ -7,6 +7,7 @@ import { parseDeck } from '../../shared/deck.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { Backdrop } from '../ui/Backdrop.tsx';
 import { holdFocus } from '../ui/holdFocus.ts';
+import { IconButton } from '../ui/IconButton.tsx';
 import { renderMarkdown } from '../ui/markdown/render.ts';
 import { SlideAnimationButton } from './animation/SlideAnimationButton.tsx';
 import { SlideAnimationFrame } from './animation/SlideAnimationFrame.tsx';
@@ -53,11 +54,11 @@ export function NodeDescriptionOverlay(props: NodeDescriptionOverlayProps) {
 
   return (
     <Portal>
-      <div class="fullscreen-description-overlay">
+      <div class="modal-overlay fullscreen-description-overlay">
         <Backdrop onClose={props.onClose} />
         <div
           ref={panel}
-          class="fullscreen-description-modal"
+          class="modal modal-whole floating fullscreen-description-modal"
           role="dialog"
           aria-modal="true"
           aria-label={props.node.title}
@@ -73,9 +74,9 @@ export function NodeDescriptionOverlay(props: NodeDescriptionOverlayProps) {
             <Show when={slides().length > 0}>
               <SlideAnimationButton nodeId={props.node.id} slideIndex={page()} class="btn deck-anim-btn" />
             </Show>
-            <button type="button" class="close-btn" aria-label="关闭" onClick={() => props.onClose()}>
+            <IconButton class="close-btn" label="关闭" onClick={props.onClose}>
               <X size={18} />
-            </button>
+            </IconButton>
           </header>
           <div ref={content} class="fullscreen-description-content" tabIndex={-1} autofocus>
             <Show when={slides()[page()]} fallback={<p class="empty-state">这里没有能显示的内容</p>}>
@@ -129,9 +130,9 @@ function SourceSection(props: { path: string; passage: string }) {
         <Link size={14} />
         来源
       </h3>
-      <span class="source-doc-badge">{filename()}</span>
+      <span class="badge source-doc-badge">{filename()}</span>
       <Show when={props.passage}>
-        <div class="source-section-chunk markdown" innerHTML={renderMarkdown(props.passage)} />
+        <div class="well source-section-chunk markdown" innerHTML={renderMarkdown(props.passage)} />
       </Show>
     </section>
   );

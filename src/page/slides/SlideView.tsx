@@ -1,4 +1,3 @@
-import './decoration.css';
 import './slideView.css';
 import { createEffect, createMemo, type JSX, onCleanup, onMount, Show } from 'solid-js';
 import type { Slide } from '../../shared/deck.ts';

@@ -46,7 +46,7 @@ export function highlightSlideHtml(
   }
 }
 
-export function decorateDiagramBlocks(container: Element): void {
+function decorateDiagramBlocks(container: Element): void {
   for (const block of container.querySelectorAll('pre')) {
     const element = block.querySelector('code');
     if (!element) continue;
@@ -66,7 +66,7 @@ function codeBlockLanguage(code: Element): string {
   return [...code.classList].find((name) => name.startsWith(prefix))?.slice(prefix.length) ?? '';
 }
 
-export function markLitBlocks(container: Element, lit: LitTerms | null): void {
+function markLitBlocks(container: Element, lit: LitTerms | null): void {
   container.classList.add('qo-lightable');
   for (const block of container.querySelectorAll(LIT_BLOCKS)) {
     if (!block.closest('.qo-diagram')) block.classList.toggle('qo-lit', textMatchesLit(ownText(block), lit));
@@ -83,7 +83,7 @@ function ownText(block: Node): string {
     .join('');
 }
 
-export function renderAsciiDiagram(container: Element, state: DiagramBlockState, lit: LitTerms | null): void {
+function renderAsciiDiagram(container: Element, state: DiagramBlockState, lit: LitTerms | null): void {
   if (state.content === 'drawn') {
     container.querySelectorAll('.qo-ascii-line').forEach((line, index) => {
       line.classList.toggle('is-lit', textMatchesLit(state.lines[index]!, lit));
@@ -98,11 +98,7 @@ export function renderAsciiDiagram(container: Element, state: DiagramBlockState,
   if (size !== base) drawing.style.fontSize = `${size}px`;
 }
 
-export function renderMermaidDiagram(
-  container: Element,
-  state: DiagramBlockState,
-  lit: LitTerms | null,
-): void {
+function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit: LitTerms | null): void {
   state.lit = lit;
   if (diagramHasError(state.code)) {
     if (state.content === 'fallback') return;

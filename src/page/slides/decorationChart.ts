@@ -1,5 +1,5 @@
 import type { SlideChart } from '../../shared/deckChart.ts';
-import { chartBandLayout, drawChart } from '../canvas/chart.ts';
+import { chartBandLayout, drawChart } from '../canvas/chart/chart.ts';
 import { activeCanvasTheme } from '../canvas/theme.ts';
 
 /** How much wider than the given width a chart's band comes out; it has to fit its container. */

@@ -3,6 +3,7 @@ import { createUniqueId, type JSX, Show } from 'solid-js';
 import { Portal } from 'solid-js/web';
 import { Backdrop } from './Backdrop.tsx';
 import { holdFocus } from './holdFocus.ts';
+import { IconButton } from './IconButton.tsx';
 
 interface ModalProps {
   title: JSX.Element;
@@ -38,7 +39,7 @@ export function Modal(props: ModalProps) {
         </Show>
         <div
           ref={panel}
-          class={`modal ${props.class ?? ''}`}
+          class={`modal floating ${props.class ?? ''}`}
           role="dialog"
           aria-modal="true"
           aria-labelledby={titleId}
@@ -46,9 +47,9 @@ export function Modal(props: ModalProps) {
         >
           <header class="edit-dialog-header">
             <h2 id={titleId}>{props.title}</h2>
-            <button type="button" class="close-btn" aria-label="关闭" onClick={() => props.onClose()}>
+            <IconButton class="close-btn" label="关闭" onClick={props.onClose}>
               <X size={18} />
-            </button>
+            </IconButton>
           </header>
           <div class="edit-dialog-body">{props.children}</div>
           <Show when={props.footer}>

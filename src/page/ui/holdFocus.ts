@@ -8,7 +8,7 @@ const open: symbol[] = [];
  * Makes a dialog's panel the only part of the page that takes clicks and keys, as long as its component lives. The canvas
  * listens on the window, and Backspace on a dialog's button would otherwise delete the selected subtree.
  */
-export function holdFocus(panel: () => HTMLElement, onKeyDown: (event: KeyboardEvent) => void): void {
+export function holdFocus(panel: () => HTMLElement, onKeyDown?: (event: KeyboardEvent) => void): void {
   const id = Symbol('dialog');
   const returnFocusTo = document.activeElement as HTMLElement | null;
   const root = document.getElementById('root');
@@ -16,7 +16,7 @@ export function holdFocus(panel: () => HTMLElement, onKeyDown: (event: KeyboardE
   const onKey = (event: KeyboardEvent) => {
     if (open.at(-1) !== id) return;
     event.stopPropagation();
-    if (event.type === 'keydown' && !isComposing(event)) onKeyDown(event);
+    if (event.type === 'keydown' && !isComposing(event)) onKeyDown?.(event);
   };
 
   onMount(() => {

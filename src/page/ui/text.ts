@@ -1,17 +1,16 @@
 /** Small texts that several screens write the same way. */
-
-export function collapseWhitespace(text: string): string {
-  return text.replace(/\s+/g, ' ').trim();
-}
+import { errorMessage } from '../../shared/errorMessage.ts';
 
 /** The text on one line, cut after n characters. */
 export function clipOneLine(text: string, n: number): string {
-  const line = collapseWhitespace(text);
+  const line = text.replace(/\s+/g, ' ').trim();
   return line.length > n ? `${line.slice(0, n)}…` : line;
 }
 
-export function errorMessage(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
+/** A moment as people here write it; a text that names none stays as it is. */
+export function formatDateTime(text: string): string {
+  const time = new Date(text);
+  return Number.isNaN(time.getTime()) ? text : time.toLocaleString('zh-CN');
 }
 
 /** What went wrong in a call of the host, without the wrapping that a desktop shell puts around its message. */

@@ -24,7 +24,7 @@ export type NodeFields = Partial<
   Pick<MindmapNode, 'title' | 'content' | 'description' | 'parent_id' | 'level' | 'sort_order' | 'collapsed'>
 >;
 /** New values by node key. */
-export type FieldChanges = ReadonlyMap<string, NodeFields>;
+type FieldChanges = ReadonlyMap<string, NodeFields>;
 
 type TakeBackLater = (call: () => Promise<unknown>) => void;
 
@@ -85,7 +85,7 @@ export function canHangUnder(nodes: NodeMap, nodeId: string, parentId: number | 
   );
 }
 
-export type Place = Pick<MindmapNode, 'parent_id' | 'level' | 'sort_order'>;
+type Place = Pick<MindmapNode, 'parent_id' | 'level' | 'sort_order'>;
 
 export function lastPlaceUnder(nodes: NodeMap, { id, level }: MindmapNode): Place {
   return { parent_id: id, level: level + 1, sort_order: nextChildSortOrder(nodes, id) };

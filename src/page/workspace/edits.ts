@@ -18,7 +18,7 @@ import type { OpenMap } from './openMap.ts';
 import type { ReorderPosition } from './stores.ts';
 import type { UndoManager } from './undo.ts';
 
-export interface WorkspaceEdits extends MapEdits {
+interface WorkspaceEdits extends MapEdits {
   /** Writes a node's texts. Rejects when that fails, so that the dialog in which they were typed can keep them. */
   editNode(nodeId: string, fields: NodeFields): Promise<void>;
 }

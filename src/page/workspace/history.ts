@@ -27,7 +27,7 @@ export type UndoCommand =
 export type Direction = 'undo' | 'redo';
 
 /** The newest command comes last. */
-export type UndoHistory = Readonly<Record<Direction, readonly UndoCommand[]>>;
+type UndoHistory = Readonly<Record<Direction, readonly UndoCommand[]>>;
 
 export const EMPTY_HISTORY: UndoHistory = { undo: [], redo: [] };
 

@@ -4,7 +4,7 @@ import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createQueue } from './queue.ts';
 import { createWorkspace, type Workspace } from './workspace.ts';
 
-export const OPEN_WORKSPACES_KEY = 'open_workspaces';
+const OPEN_WORKSPACES_KEY = 'open_workspaces';
 
 interface WorkspaceState {
   ids: number[];

@@ -9,7 +9,7 @@ import { createQueue } from './queue.ts';
 import { createCanvasViewStore, createMindmapStore } from './stores.ts';
 import { createUndoManager } from './undo.ts';
 
-export interface LoadOptions {
+interface LoadOptions {
   preserveUndo?: boolean;
   /** Leaves the user where they are, with the branches folded as they were. */
   keepViewport?: boolean;

@@ -10,14 +10,14 @@ import { callSiteTrace } from '../canvas/callSiteTrace.ts';
 /** Edges by their id as text, in the order of insertion. */
 export type EdgeMap = ReadonlyMap<string, MindmapEdge>;
 
-export interface MindmapState {
+interface MindmapState {
   /** The record of the open map, null until its first load. */
   mindmap: Mindmap | null;
   nodes: NodeMap;
   edges: EdgeMap;
 }
 
-export type InteractionMode = 'idle' | 'dragging-node' | 'panning';
+type InteractionMode = 'idle' | 'dragging-node' | 'panning';
 export type DropAction = 'none' | 'reparent' | 'reorder';
 export type ReorderPosition = 'before' | 'after';
 
@@ -71,27 +71,24 @@ function createFields<T extends object>(initial: T): [Readonly<T>, (patch: Parti
 export function createMindmapStore() {
   const [state, write] = createFields<MindmapState>({ mindmap: null, nodes: new Map(), edges: new Map() });
 
+  /** Many nodes in one write; keys that are not in the map are passed over. */
+  function updateNodes(patches: ReadonlyMap<string, Partial<MindmapNode>>): void {
+    const nodes = new Map(state.nodes);
+    for (const [key, patch] of patches) {
+      const node = nodes.get(key);
+      if (node) nodes.set(key, { ...node, ...patch });
+    }
+    write({ nodes });
+  }
+
   return {
     mindmapState: state,
     setMindmap: (mindmap: Mindmap | null) => write({ mindmap }),
     setNodes: (nodes: NodeMap) => write({ nodes }),
     setEdges: (edges: EdgeMap) => write({ edges }),
     addNode: (node: MindmapNode) => write({ nodes: new Map(state.nodes).set(String(node.id), node) }),
-    updateNode(key: string, patch: Partial<MindmapNode>) {
-      const nodes = new Map(state.nodes);
-      const node = nodes.get(key);
-      if (node) nodes.set(key, { ...node, ...patch });
-      write({ nodes });
-    },
-    /** Many nodes in one write; keys that are not in the map are passed over. */
-    updateNodes(patches: ReadonlyMap<string, Partial<MindmapNode>>) {
-      const nodes = new Map(state.nodes);
-      for (const [key, patch] of patches) {
-        const node = nodes.get(key);
-        if (node) nodes.set(key, { ...node, ...patch });
-      }
-      write({ nodes });
-    },
+    updateNode: (key: string, patch: Partial<MindmapNode>) => updateNodes(new Map([[key, patch]])),
+    updateNodes,
     removeNode: (key: string) => write({ nodes: without(state.nodes, key) }),
     addEdge: (edge: MindmapEdge) => write({ edges: new Map(state.edges).set(String(edge.id), edge) }),
     removeEdge: (key: string) => write({ edges: without(state.edges, key) }),

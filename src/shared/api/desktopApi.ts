@@ -32,19 +32,6 @@ export type ChannelGroup<Namespace extends string> = {
   [C in Extract<Channel, `${Namespace}:${string}`>]: ChannelHandler<C>;
 };
 
-/** A method whose page arguments are not the channel's own: defaults filled in, or several packed into one object. */
-interface Adapted<C extends Channel, A extends unknown[]> {
-  channel: C;
-  send: (...args: A) => Parameters<ChannelMap[C]>;
-}
-
-export function adapted<C extends Channel, A extends unknown[]>(
-  channel: C,
-  send: (...args: A) => Parameters<ChannelMap[C]>,
-): Adapted<C, A> {
-  return { channel, send };
-}
-
 const NAMESPACES = { db, settings, builtin, update, ai, images, agents, prompts, window, web };
 
 const SUBSCRIPTIONS = {
@@ -59,11 +46,9 @@ const SUBSCRIPTIONS = {
   onFullScreenChanged: 'window:full-screen-changed',
 } as const;
 
-type Method<M> = M extends Channel
-  ? (...args: Parameters<ChannelMap[M]>) => Promise<ReturnType<ChannelMap[M]>>
-  : M extends Adapted<infer C, infer A>
-    ? (...args: A) => Promise<ReturnType<ChannelMap[C]>>
-    : never;
+type Method<C> = C extends Channel
+  ? (...args: Parameters<ChannelMap[C]>) => Promise<ReturnType<ChannelMap[C]>>
+  : never;
 
 type Subscription<E extends EventChannel> = (listener: (payload: EventMap[E]) => void) => () => void;
 
@@ -77,7 +62,7 @@ export type DesktopApi = {
 };
 
 /** What a bridge must offer to carry the list. */
-export interface ApiCarrier {
+interface ApiCarrier {
   invoke: (channel: string, args: unknown[]) => Promise<unknown>;
   subscribe: (channel: string, listener: (payload: never) => void) => () => void;
   send: (channel: string, payload: unknown) => void;
@@ -87,7 +72,10 @@ export function createDesktopApi(carrier: ApiCarrier): DesktopApi {
   const api: Record<string, unknown> = {};
   for (const [namespace, methods] of Object.entries(NAMESPACES)) {
     api[namespace] = Object.fromEntries(
-      Object.entries(methods).map(([name, method]) => [name, caller(carrier, method)]),
+      Object.entries(methods).map(([name, channel]) => [
+        name,
+        (...args: unknown[]) => carrier.invoke(channel, args),
+      ]),
     );
   }
   for (const [name, channel] of Object.entries(SUBSCRIPTIONS)) {
@@ -99,9 +87,4 @@ export function createDesktopApi(carrier: ApiCarrier): DesktopApi {
     sendCheckResult: (result: MermaidCheckResult) => carrier.send('mermaid:check-result', result),
   };
   return api as DesktopApi;
-}
-
-function caller(carrier: ApiCarrier, method: string | Adapted<Channel, never[]>) {
-  if (typeof method === 'string') return (...args: unknown[]) => carrier.invoke(method, args);
-  return (...args: never[]) => carrier.invoke(method.channel, method.send(...args));
 }

@@ -1,5 +1,8 @@
 export type ProviderType = 'openai' | 'anthropic' | 'google' | 'local' | 'deepseek' | 'qwen' | 'custom';
 
+export const DEFAULT_TEMPERATURE = 0.7;
+export const DEFAULT_MAX_TOKENS = 40960;
+
 export interface AiProvider {
   id: number;
   display_name: string;

@@ -1,6 +1,6 @@
 /** Where the areas of an open card lie. The painter and the hit tests both ask here, so what is drawn is what is hit. */
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
-import type { Rect } from '../engine/geometry.ts';
+import type { Rect } from '../geometry.ts';
 import {
   ANIM_BAND_HEIGHT,
   ANIM_FRAME_INSET,
@@ -39,7 +39,7 @@ export function descriptionTop(node: MindmapNode, measure: CardMeasure): number 
   return node.pos_y + CARD_PAD_Y + measure.titleHeight + contentRoom(measure) + DESCRIPTION_GAP;
 }
 
-export function chartBandRoom(bands: SlideBands, pageIndex: number): number {
+function chartBandRoom(bands: SlideBands, pageIndex: number): number {
   const chart = pageOf(bands.chartPages, pageIndex);
   return chart ? chart.bandHeight + BAND_GAP : 0;
 }
@@ -53,7 +53,7 @@ export function slideBandsHeight(bands: SlideBands, pageIndex: number): number {
 }
 
 /** How far below the slide's inner top its animation band begins; −1 without an animation. */
-export function animBandOffset(bands: SlideBands, pageIndex: number): number {
+function animBandOffset(bands: SlideBands, pageIndex: number): number {
   return pageOf(bands.animPages, pageIndex) ? chartBandRoom(bands, pageIndex) : -1;
 }
 

@@ -1,16 +1,16 @@
 /** The small things around a card: where each lies, for painting and for the pointer, and how it looks. */
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
-import type { Rect } from '../engine/geometry.ts';
+import { circlePath, roundRectPath, strokeWith } from '../brush.ts';
+import type { Rect } from '../geometry.ts';
 import type { TextSelection } from '../markdown/model.ts';
-import { roundRectPath } from '../markdown/roundRectPath.ts';
-import { normalizeSelection, selectionBounds } from '../markdown/selection.ts';
+import { selectionBounds } from '../markdown/selection.ts';
 import { measureTextWidth } from '../text/width.ts';
 import { activeCanvasTheme } from '../theme.ts';
-import { cardTextRegions } from './areas.ts';
 import { actionButtonWidth } from './buttons.ts';
-import { drawLabelButton, strokeWith } from './controls.ts';
+import { drawLabelButton } from './controls.ts';
 import { BADGE_FONT, BUTTON_FONT } from './metrics.ts';
 import type { CardMeasure } from './model.ts';
+import { selectedRegion } from './textSelection.ts';
 
 type Context = CanvasRenderingContext2D;
 
@@ -37,7 +37,7 @@ const GOOD_SCORE = 6;
 const GOOD_SCORE_COLOR = '#10B981';
 const LOW_SCORE_COLOR = '#F59E0B';
 
-const COLLAPSE_RADIUS = 7;
+export const COLLAPSE_RADIUS = 7;
 const SOURCE_RADIUS = 8;
 const PILL_PAD_X = 8;
 const PILL_HEIGHT = 18;
@@ -62,8 +62,7 @@ export function drawMasteryDot(context: Context, node: MindmapNode, state: Maste
   const color = MASTERY_COLORS[state];
   if (!color) return;
   const { x, y, radius } = masteryDotCircle(node);
-  context.beginPath();
-  context.arc(x, y, radius, 0, 2 * Math.PI);
+  circlePath(context, x, y, radius);
   context.fillStyle = color;
   context.fill();
   strokeWith(context, activeCanvasTheme().badgeRing, 1.4);
@@ -86,8 +85,7 @@ export function drawCollapseButton(context: Context, node: MindmapNode, measure:
 }
 
 function drawDisc(context: Context, x: number, y: number, radius: number, fill: string): void {
-  context.beginPath();
-  context.arc(x, y, radius, 0, 2 * Math.PI);
+  circlePath(context, x, y, radius);
   context.fillStyle = fill;
   context.fill();
   strokeWith(context, activeCanvasTheme().cardBorder, 1);
@@ -148,13 +146,10 @@ export function askBubbleRect(
   measure: CardMeasure,
   selection: TextSelection,
 ): Rect | null {
-  const region = cardTextRegions(node, measure, selection.pageIndex).find(
-    (each) => each.region === selection.region,
-  );
-  if (!region) return null;
-  const range = normalizeSelection(region.layout, selection.anchor, selection.focus);
-  const selected = selectionBounds(region.layout, range);
+  const found = selectedRegion(node, measure, selection);
+  const selected = found && selectionBounds(found.region.layout, found.range);
   if (!selected) return null;
+  const { region } = found;
 
   const w = actionButtonWidth(ASK_LABEL);
   const cardRight = node.pos_x + measure.width;

@@ -42,7 +42,7 @@ export function cardActionButtons(
   return buttons.filter(({ hit }) => state.cardActions.includes(hit));
 }
 
-export function animationButtonLabel(nodeId: number, pageIndex: number, state: CardUiState): string {
+function animationButtonLabel(nodeId: number, pageIndex: number, state: CardUiState): string {
   if (isCardAnimPending(nodeId, pageIndex, state)) return '动画制作中';
   return isCardAnimReady(nodeId, pageIndex, state) ? '重做动画' : '动画演示';
 }
@@ -55,7 +55,7 @@ export function actionButtonWidth(label: string): number {
   return Math.max(BUTTON_MIN_WIDTH, measureTextWidth(label, BUTTON_FONT) + 2 * BUTTON_TEXT_PAD);
 }
 
-export function recallButtonWidth(): number {
+function recallButtonWidth(): number {
   return Math.max(
     BUTTON_MIN_WIDTH,
     RECALL_ICON_ROOM + measureTextWidth(RECALL_LABEL, BUTTON_FONT) + BUTTON_TEXT_PAD,

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { TextSelection } from '../markdown/model.ts';
+import { testNode } from '../testNode.ts';
 import { useSquareFont } from '../text/testMeasurer.ts';
 import { cardTextRegions } from './areas.ts';
 import { askBubbleRect, flashcardPillRect, flashcardPillText, sourceIconRect } from './badges.ts';
@@ -8,7 +9,6 @@ import { pageTicks } from './controls.ts';
 import { measureExpandedCard } from './measure.ts';
 import { cardPagerLayout } from './pager.ts';
 import { type CardUiState, createCardUiState } from './state.ts';
-import { testNode } from './testNode.ts';
 
 useSquareFont();
 

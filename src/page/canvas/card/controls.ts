@@ -1,6 +1,6 @@
 /** Paints the buttons of an open card. */
-import type { Rect } from '../engine/geometry.ts';
-import { roundRectPath } from '../markdown/roundRectPath.ts';
+import { clearShadow, roundRectPath, strokeWith } from '../brush.ts';
+import type { Rect } from '../geometry.ts';
 import { activeCanvasTheme } from '../theme.ts';
 import { BUTTON_FONT, PAGER_BUTTON_SIZE, RECALL_ICON_ROOM } from './metrics.ts';
 import type { PagerAction, PagerLayout } from './pager.ts';
@@ -69,7 +69,7 @@ export function pageTicks(
   });
 }
 
-export function drawPagerArrow(context: Context, rect: Rect, direction: -1 | 1, disabled: boolean): void {
+function drawPagerArrow(context: Context, rect: Rect, direction: -1 | 1, disabled: boolean): void {
   const theme = activeCanvasTheme();
   roundRectPath(context, rect.x, rect.y, rect.w, rect.h, PAGER_RADIUS);
   context.fillStyle = disabled ? theme.disabledBg : theme.pagerBg;
@@ -169,7 +169,7 @@ export function drawLabelButton(
   context.fillText(label, x + w / 2, y + h / 2 + 1);
 }
 
-export function drawRecallButton(context: Context, rect: Rect, label: string): void {
+function drawRecallButton(context: Context, rect: Rect, label: string): void {
   const theme = activeCanvasTheme();
   const x = rect.x + RECALL_ICON_X;
   const y = rect.y + rect.h / 2;
@@ -191,16 +191,4 @@ export function drawRecallButton(context: Context, rect: Rect, label: string): v
   context.textAlign = 'left';
   context.textBaseline = 'middle';
   context.fillText(label, rect.x + RECALL_ICON_ROOM, y + 1);
-}
-
-export function strokeWith(context: Context, color: string, width: number): void {
-  context.strokeStyle = color;
-  context.lineWidth = width;
-  context.stroke();
-}
-
-export function clearShadow(context: Context): void {
-  context.shadowColor = 'transparent';
-  context.shadowBlur = 0;
-  context.shadowOffsetY = 0;
 }

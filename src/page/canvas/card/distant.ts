@@ -3,10 +3,10 @@
  * strokes together, since a map of thousands lies in view then.
  */
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
-import type { Rect } from '../engine/geometry.ts';
+import { strokeWith } from '../brush.ts';
+import type { Rect } from '../geometry.ts';
 import type { TextLine } from '../text/lines.ts';
 import { activeCanvasTheme, type CanvasTheme, titleInkForLevel } from '../theme.ts';
-import { strokeWith } from './controls.ts';
 import {
   CARD_PAD_X,
   CARD_PAD_Y,

@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { serializeDeck } from '../../../shared/deck.ts';
+import { testNode } from '../testNode.ts';
 import { useSquareFont } from '../text/testMeasurer.ts';
 import { setActiveThemeName } from '../theme.ts';
 import { cardTextRegions, slideFrameRect } from './areas.ts';
@@ -7,7 +8,6 @@ import { measureCollapsedCard, measureExpandedCard } from './measure.ts';
 import type { ExpandedCardMeasure } from './model.ts';
 import { cardPagerLayout } from './pager.ts';
 import { type CardUiState, createCardUiState, setExpandedCardWidth, toggleNarration } from './state.ts';
-import { testNode } from './testNode.ts';
 
 beforeAll(useSquareFont);
 

@@ -9,7 +9,7 @@ import {
 } from '../../../shared/deckText.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { onDiagramsChanged } from '../../slides/diagrams/cache.ts';
-import { chartBandLayout } from '../chart.ts';
+import { chartBandLayout } from '../chart/chart.ts';
 import { layoutMarkdownDocument } from '../markdown/document.ts';
 import type { MarkdownLayout } from '../markdown/model.ts';
 import { layoutTextLines, prepareCardText, type TextLine } from '../text/lines.ts';

@@ -1,6 +1,6 @@
 /** What measuring a card gives, and where the areas of an open card lie. All numbers are world units. */
-import type { BandLayout } from '../chart.ts';
-import type { Rect } from '../engine/geometry.ts';
+import type { BandLayout } from '../chart/chart.ts';
+import type { Rect } from '../geometry.ts';
 import type { MarkdownLayout, TextRegionKind } from '../markdown/model.ts';
 import type { TextLine } from '../text/lines.ts';
 

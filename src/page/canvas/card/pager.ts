@@ -1,6 +1,6 @@
 /** Where the page buttons and the action buttons of an open card lie: what is painted and what a press hits. */
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
-import type { Rect } from '../engine/geometry.ts';
+import type { Rect } from '../geometry.ts';
 import { descriptionTop, pageBarHeight } from './areas.ts';
 import { buttonRoom, buttonRowWidth, type CardButton, cardActionButtons, wrapButtonRows } from './buttons.ts';
 import {

@@ -1,10 +1,10 @@
 /** Paints one card with everything on it, in world units. */
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
-import { drawChart } from '../chart.ts';
-import type { Rect } from '../engine/geometry.ts';
+import { clearShadow, roundRectPath, strokeWith } from '../brush.ts';
+import { drawChart } from '../chart/chart.ts';
+import type { Rect } from '../geometry.ts';
 import type { CaretRange, MarkdownLayout, TextRegionKind, TextSelection } from '../markdown/model.ts';
 import { paintMarkdownDocument } from '../markdown/paint.ts';
-import { roundRectPath } from '../markdown/roundRectPath.ts';
 import { normalizeSelection } from '../markdown/selection.ts';
 import { baselineIn, fontSizeOf } from '../text/baseline.ts';
 import type { TextLine } from '../text/lines.ts';
@@ -20,7 +20,7 @@ import {
   recallScoreText,
   sourceIconRect,
 } from './badges.ts';
-import { clearShadow, drawActionPills, drawPageBar, strokeWith } from './controls.ts';
+import { drawActionPills, drawPageBar } from './controls.ts';
 import {
   ANIM_BAND_HEIGHT,
   BADGE_FONT,
@@ -48,43 +48,42 @@ type Context = CanvasRenderingContext2D;
 const TITLE_BASELINE = baselineIn(TITLE_LINE_HEIGHT, fontSizeOf(TITLE_FONT));
 const CONTENT_BASELINE = baselineIn(CONTENT_LINE_HEIGHT, fontSizeOf(CONTENT_FONT));
 
-/** What of the open page the painter shows. */
-export interface PageView {
+/** What of an open card's deck is shown. */
+interface DeckView {
   pageIndex: number;
   selection: TextSelection | null;
+  recallAllowed: boolean;
   /** The step of the narration whose phrases are lit, and the labels of the chart that it has reached; −1 for all. */
   revealStep: number;
   chartReveal: number;
+}
+
+interface CardView extends DeckView {
+  selected: boolean;
+  hovered: boolean;
+  highlighted: boolean;
+  isDropTarget: boolean;
+  showCollapse: boolean;
+  flashcardCount: number;
 }
 
 export function drawNodeCard(
   context: Context,
   node: MindmapNode,
   measure: CardMeasure,
-  selected: boolean,
-  hovered: boolean,
-  showCollapse: boolean,
-  isDropTarget: boolean,
-  pageIndex: number,
-  highlighted: boolean,
-  recallAllowed: boolean,
-  selection: TextSelection | null,
-  flashcardCount: number,
   state: CardUiState,
-  revealStep = -1,
-  chartReveal = -1,
+  view: CardView,
 ): void {
+  const { selected, highlighted, flashcardCount } = view;
   const card: Rect = { x: node.pos_x, y: node.pos_y, w: measure.width, h: measure.height };
-  if (isDropTarget) drawDropHalo(context, card);
-  drawBody(context, card, selected && !highlighted, hovered);
+  if (view.isDropTarget) drawDropHalo(context, card);
+  drawBody(context, card, selected && !highlighted, view.hovered);
   if (highlighted) drawHighlight(context, card);
   drawTexts(context, node, measure);
 
-  if (measure.isExpanded) {
-    drawDeck(context, node, measure, state, recallAllowed, { pageIndex, selection, revealStep, chartReveal });
-  }
+  if (measure.isExpanded) drawDeck(context, node, measure, state, view);
 
-  if (showCollapse) drawCollapseButton(context, node, measure);
+  if (view.showCollapse) drawCollapseButton(context, node, measure);
   const sourceIcon = sourceIconRect(node, measure);
   if (sourceIcon) drawSourceIcon(context, sourceIcon);
   const pill = selected && flashcardPillRect(node, measure, flashcardCount);
@@ -97,10 +96,9 @@ export function drawDeck(
   node: MindmapNode,
   measure: ExpandedCardMeasure,
   state: CardUiState,
-  recallAllowed: boolean,
-  shown: PageView,
+  shown: DeckView,
 ): void {
-  const pager = cardPagerLayout(node, measure, state, shown.pageIndex, recallAllowed);
+  const pager = cardPagerLayout(node, measure, state, shown.pageIndex, shown.recallAllowed);
   if (!pager) return;
   const view = { ...shown, pageIndex: Math.min(shown.pageIndex, measure.descriptionPageCount - 1) };
   drawPageBar(context, pager, measure.descriptionPageCount, view.pageIndex);
@@ -207,7 +205,7 @@ function drawSlide(
   node: MindmapNode,
   measure: ExpandedCardMeasure,
   state: CardUiState,
-  view: PageView,
+  view: DeckView,
 ): void {
   const theme = activeCanvasTheme();
   const frame = slideFrameRect(node, measure, view.pageIndex)!;
@@ -264,7 +262,7 @@ function drawNarration(
   context: Context,
   node: MindmapNode,
   measure: ExpandedCardMeasure,
-  { pageIndex, selection }: PageView,
+  { pageIndex, selection }: DeckView,
 ): void {
   const box = narrationBoxRect(node, measure, pageIndex);
   const layout = pageOf(measure.narrationPages ?? [], pageIndex);

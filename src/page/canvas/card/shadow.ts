@@ -2,12 +2,12 @@
  * The soft shadow around a card, from a small picture of one whose corners stay and whose sides are stretched. Letting
  * the canvas blur every card anew takes most of a frame where no graphics processor helps, and on phones.
  */
-import type { Rect } from '../engine/geometry.ts';
+import { clearShadow, roundRectPath } from '../brush.ts';
+import type { Rect } from '../geometry.ts';
 import { activeCanvasTheme } from '../theme.ts';
-import { clearShadow } from './controls.ts';
 import { CARD_RADIUS } from './metrics.ts';
 
-export interface ShadowLook {
+interface ShadowLook {
   color: string;
   /** In device pixels at every zoom, as the canvas counts it. */
   blur: number;
@@ -89,8 +89,7 @@ function drawBlurred(
   radius: number,
   look: ShadowLook,
 ): void {
-  context.beginPath();
-  context.roundRect(x, y, width, height, radius);
+  roundRectPath(context, x, y, width, height, radius);
   context.shadowColor = look.color;
   context.shadowBlur = look.blur;
   context.shadowOffsetY = look.offsetY;

@@ -1,8 +1,9 @@
 /** What the open cards of one workspace look like besides their texts. */
-import { clamp } from '../engine/geometry.ts';
+import type { NodeId } from '../../../shared/tree.ts';
+import { clamp } from '../geometry.ts';
 
-export const EXPANDED_MIN_WIDTH = 240;
-export const EXPANDED_MAX_WIDTH = 680;
+const EXPANDED_MIN_WIDTH = 240;
+const EXPANDED_MAX_WIDTH = 680;
 
 export type CardActionHit = 'play-deck' | 'play-page' | 'recall' | 'animation' | 'narration';
 
@@ -16,8 +17,6 @@ export interface CardUiState {
   /** The action buttons that open cards have; "recall" shows only where it is allowed. */
   cardActions: readonly CardActionHit[];
 }
-
-type NodeId = number | string;
 
 export function createCardUiState(): CardUiState {
   return {

@@ -13,29 +13,29 @@ import type { MasteryState } from '../card/badges.ts';
 import { CONTENT_FONT, TITLE_FONT } from '../card/metrics.ts';
 import type { CardMeasure } from '../card/model.ts';
 import { type CardActionHit, setExpandedCardWidth, toggleNarration } from '../card/state.ts';
-import { onCanvasImageLoaded } from '../markdown/images.ts';
+import { sameSelection, selectedCardText } from '../card/textSelection.ts';
+import { boundsOf, centredOn, clamp, type Rect, roundedView, type View } from '../geometry.ts';
 import type { TextSelection } from '../markdown/model.ts';
+import { onCanvasImageLoaded } from '../markdown/pictureCache.ts';
 import type { CanvasScope } from '../scope.ts';
 import { measureTextWidth } from '../text/width.ts';
 import { activeThemeName, setActiveThemeName, type ThemeName } from '../theme.ts';
-import { type AnchorMode, roundedView } from './anchor.ts';
+import type { AnchorMode } from './anchor.ts';
 import { createArrangement } from './arrangement.ts';
 import { createCamera } from './camera.ts';
 import { type CardExtras, createCardExtras } from './cardExtras.ts';
 import { burstRect, CelebrationEffect, type CelebrationKind } from './celebration.ts';
 import { paintFrame } from './frame.ts';
-import { clamp, type Rect, type View } from './geometry.ts';
-import { centredOn, rescueView } from './rescue.ts';
-import { boundsOf, restingBox, type Scene } from './scene.ts';
+import { rescueView } from './rescue.ts';
+import { restingBox, type Scene } from './scene.ts';
 import { createSurface } from './surface.ts';
-import { sameSelection, selectedCardText } from './textSelection.ts';
 
 export class CanvasEngine {
   /** Wheel or fingers are moving the view. */
   viewInHand = false;
 
   #surface;
-  #centreRootWhenShown = false;
+  #centerRootWhenShown = false;
   #arrangement;
   #camera;
   #celebration = new CelebrationEffect();
@@ -106,7 +106,7 @@ export class CanvasEngine {
 
   #resized(): void {
     this.#syncExpandedCardWidth();
-    if (this.#centreRootWhenShown) this.centerRoot();
+    if (this.#centerRootWhenShown) this.centerRoot();
   }
 
   #renderFrame(context: CanvasRenderingContext2D): void {
@@ -172,7 +172,7 @@ export class CanvasEngine {
 
   /** Centres the root at the current zoom; a hidden canvas does so when it is shown. */
   centerRoot(): void {
-    this.#centreRootWhenShown = this.#surface.hidden;
+    this.#centerRootWhenShown = this.#surface.hidden;
     const root = this.#arrangement.scene.cards.get(
       String(findRootNode(this.scope.mm.mindmapState.nodes)?.id),
     );
@@ -365,7 +365,7 @@ export class CanvasEngine {
   selectedText(): string | null {
     const selection = this.#extras.shown.textSelection;
     const card = selection && this.scene.cards.get(selection.nodeId);
-    return card ? selectedCardText(selection, card) : null;
+    return card ? selectedCardText(card.node, card.measure, selection) : null;
   }
 
   /** What is shown on the cards besides their texts. */

@@ -1,7 +1,7 @@
 /** How a new layout is set down so that the user keeps sight of one card: the nodes move, never the camera. */
 import { callSiteTrace } from '../callSiteTrace.ts';
+import { type Point, roundedView, type Size, toWorldPoint, type View } from '../geometry.ts';
 import type { TreeLayout } from '../layout.ts';
-import { type Point, type Size, toWorldPoint, type View } from './geometry.ts';
 import type { Scene, SceneCard } from './scene.ts';
 
 /** The anchor stays where it is on screen, or its card comes to the middle of the view. */
@@ -68,8 +68,4 @@ function logAnchorRescue(
     节点数: layout.nodes.length,
     调用处: callSiteTrace(),
   });
-}
-
-export function roundedView({ zoom, panX, panY }: View) {
-  return { zoom: Number(zoom.toFixed(3)), panX: Math.round(panX), panY: Math.round(panY) };
 }

@@ -1,10 +1,10 @@
 import { createEffect, createRoot, on } from 'solid-js';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { serializeDeck } from '../../../shared/deck.ts';
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { createCanvasViewStore, createMindmapStore } from '../../workspace/stores.ts';
 import { createCardUiState } from '../card/state.ts';
 import type { CanvasScope } from '../scope.ts';
+import { testNode } from '../testNode.ts';
 import { setTextMeasurer } from '../text/width.ts';
 import { createArrangement } from './arrangement.ts';
 
@@ -30,16 +30,7 @@ function arrange(...parents: (number | null)[]) {
   const rows = new Map(
     parents.map((parent_id, i) => {
       const id = i + 1;
-      const node = {
-        id,
-        parent_id,
-        sort_order: id,
-        title: `节点${id}`,
-        content: '',
-        description: '',
-        collapsed: 0,
-      };
-      return [String(id), { ...node, recall_score: null, pos_x: 0, pos_y: 0 } as MindmapNode];
+      return [String(id), testNode({ id, parent_id, sort_order: id, title: `节点${id}` })];
     }),
   );
   arrangement.showMap(rows, new Map(), false);

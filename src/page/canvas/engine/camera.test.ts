@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { Rect, View } from '../geometry.ts';
 import { type CameraWorld, createCamera } from './camera.ts';
-import type { Rect, View } from './geometry.ts';
 
 /** A view of 1096 × 896, whose free box is 1000 × 800, with two cards. */
 function stage(cards: Record<string, Rect> = { a: rect(0, 0, 500, 400), b: rect(5000, 0, 500, 400) }) {

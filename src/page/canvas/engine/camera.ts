@@ -2,7 +2,7 @@
  * Presents one node at a time: glides to its open card, follows it while it grows, moves on to the next one and at the
  * end goes back to where the user was. The user can take the camera at any moment. It moves the view, never the nodes.
  */
-import { clamp, lerp, type Rect, type Size, type View } from './geometry.ts';
+import { centredOn, clamp, lerp, type Rect, type Size, type View } from '../geometry.ts';
 
 type CameraPhase = 'focus' | 'pullback' | 'restore' | 'overview' | 'travel';
 
@@ -47,7 +47,7 @@ function easeInOutCubic(t: number): number {
 }
 
 /** The free part of the view, between its margins and above what covers its bottom edge. */
-export function fitAvailBox(size: Size, bottomReserve: number): Size {
+function fitAvailBox(size: Size, bottomReserve: number): Size {
   return {
     w: size.w - 2 * FIT_SIDE_MARGIN,
     h: size.h - FIT_TOP_MARGIN - Math.max(FIT_MIN_BOTTOM, bottomReserve),
@@ -58,16 +58,15 @@ function fitZoomOf(card: Rect, avail: Size): number {
   return clamp(Math.min(avail.w / card.w, avail.h / card.h), FIT_MIN_ZOOM, FIT_MAX_ZOOM);
 }
 
-/** Centres a card in the free box; one that is too tall is pinned to the top, where reading begins. */
-function centeredView(card: Rect, zoom: number, avail: Size): View {
-  const tooTall = card.h * zoom > avail.h;
-  return {
-    zoom,
-    panX: FIT_SIDE_MARGIN + avail.w / 2 - (card.x + card.w / 2) * zoom,
-    panY: tooTall
-      ? FIT_TOP_MARGIN - card.y * zoom
-      : FIT_TOP_MARGIN + avail.h / 2 - (card.y + card.h / 2) * zoom,
-  };
+function centredInFreePart(box: Rect, zoom: number, avail: Size): View {
+  const { panX, panY } = centredOn(box, zoom, avail);
+  return { zoom, panX: panX + FIT_SIDE_MARGIN, panY: panY + FIT_TOP_MARGIN };
+}
+
+/** A card that is too tall for the free part is pinned to its top, where reading begins. */
+function cardView(card: Rect, zoom: number, avail: Size): View {
+  const view = centredInFreePart(card, zoom, avail);
+  return card.h * zoom > avail.h ? { ...view, panY: FIT_TOP_MARGIN - card.y * zoom } : view;
 }
 
 function overviewView(map: Rect, avail: Size): View {
@@ -76,11 +75,7 @@ function overviewView(map: Rect, avail: Size): View {
     OVERVIEW_MIN_ZOOM,
     OVERVIEW_MAX_ZOOM,
   );
-  return {
-    zoom,
-    panX: FIT_SIDE_MARGIN + avail.w / 2 - (map.x + map.w / 2) * zoom,
-    panY: FIT_TOP_MARGIN + avail.h / 2 - (map.y + map.h / 2) * zoom,
-  };
+  return centredInFreePart(map, zoom, avail);
 }
 
 function lerpView(a: View, b: View, t: number): View {
@@ -121,7 +116,7 @@ export function createCamera(world: CameraWorld) {
   function restoreTarget(): View | null {
     const card = leaveId === null ? null : world.cardRect(leaveId);
     const box = avail();
-    return restoreTo && card && hasRoom(box) ? centeredView(card, restoreTo.zoom, box) : restoreTo;
+    return restoreTo && card && hasRoom(box) ? cardView(card, restoreTo.zoom, box) : restoreTo;
   }
 
   function phaseTarget(name: CameraPhase, box: Size): View | null {
@@ -134,7 +129,7 @@ export function createCamera(world: CameraWorld) {
     const card = fitNodeId === null ? null : world.cardRect(fitNodeId);
     if (!card) return null;
     const zoom = fitZoomOf(card, box);
-    return centeredView(card, name === 'pullback' ? Math.min(zoom, PULLBACK_MAX_ZOOM) : zoom, box);
+    return cardView(card, name === 'pullback' ? Math.min(zoom, PULLBACK_MAX_ZOOM) : zoom, box);
   }
 
   /** One frame of a phase; false when it has no target any more. */
@@ -168,7 +163,7 @@ export function createCamera(world: CameraWorld) {
     const current = world.view();
     const gap = fitZoomOf(card, box) - current.zoom;
     const zoom = current.zoom + (Math.abs(gap) <= 0.001 ? gap : gap * FOLLOW_RATE);
-    const next = centeredView(card, zoom, box);
+    const next = cardView(card, zoom, box);
     const moved =
       Math.abs(next.zoom - current.zoom) > 0.0001 ||
       Math.abs(next.panX - current.panX) > 0.2 ||

@@ -1,8 +1,8 @@
 /** Sparks and confetti for a recalled point, and a ring that grows around its card. All in world units. */
+import { roundRectPath, strokeWith } from '../brush.ts';
 import { CARD_RADIUS } from '../card/metrics.ts';
-import { roundRectPath } from '../markdown/roundRectPath.ts';
+import { type Rect, type Size, toWorldPoint, type View } from '../geometry.ts';
 import { activeCanvasTheme } from '../theme.ts';
-import { type Rect, type Size, toWorldPoint, type View } from './geometry.ts';
 
 export type CelebrationKind = 'hit' | 'finish';
 
@@ -173,13 +173,11 @@ function drawRing(context: CanvasRenderingContext2D, rect: Rect, progress: numbe
   const opacity = 1 - progress ** 2;
   context.save();
   context.globalAlpha = opacity;
-  context.strokeStyle = color;
-  context.lineWidth = 3;
   context.shadowColor = color;
   context.shadowBlur = 18 * opacity;
   const { x, y, w, h } = rect;
   roundRectPath(context, x - reach, y - reach, w + 2 * reach, h + 2 * reach, CARD_RADIUS + reach);
-  context.stroke();
+  strokeWith(context, color, 3);
   context.restore();
 }
 
@@ -189,13 +187,11 @@ function drawParticle(context: CanvasRenderingContext2D, p: Particle): void {
   context.save();
   context.globalAlpha = left > 0.3 ? 1 : Math.max(0, left / 0.3);
   if (p.tone < 0) {
-    context.strokeStyle = theme.spark;
-    context.lineWidth = p.w;
     context.lineCap = 'round';
     context.beginPath();
     context.moveTo(p.px, p.py);
     context.lineTo(p.x, p.y);
-    context.stroke();
+    strokeWith(context, theme.spark, p.w);
   } else {
     context.translate(p.x, p.y);
     context.rotate(p.rot);

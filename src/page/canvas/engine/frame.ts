@@ -1,14 +1,14 @@
 /** Paints one frame: the grid, then in world units the edges, the cards and what lies on top of them. */
 import type { CanvasState } from '../../workspace/stores.ts';
+import { roundRectPath } from '../brush.ts';
 import { askBubbleRect, drawAskBubble, drawCollapseButton, drawMasteryDot } from '../card/badges.ts';
 import { DISTANT_ZOOM, drawDistantCards } from '../card/distant.ts';
 import { CARD_RADIUS } from '../card/metrics.ts';
 import type { CardMeasure, CollapsedCardMeasure } from '../card/model.ts';
 import { drawDeck, drawNodeCard } from '../card/painter.ts';
-import { roundRectPath } from '../markdown/roundRectPath.ts';
+import { clamp, type Size, worldInView } from '../geometry.ts';
 import type { CardExtras } from './cardExtras.ts';
 import type { CelebrationEffect } from './celebration.ts';
-import { clamp, type Size, worldInView } from './geometry.ts';
 import type { Glide } from './glide.ts';
 import { drawEdges, drawGrid, drawReorderIndicator } from './links.ts';
 import { nodesInViewport, type Scene, type SceneCard } from './scene.ts';
@@ -131,8 +131,13 @@ function drawGrowing(context: CanvasRenderingContext2D, card: SceneCard, look: L
       0,
       1,
     );
-    const view = { pageIndex: lastClosed.pageIndex, selection: null, revealStep: -1, chartReveal: -1 };
-    drawDeck(context, node, lastClosed.measure, look.extras.render, false, view);
+    drawDeck(context, node, lastClosed.measure, look.extras.render, {
+      pageIndex: lastClosed.pageIndex,
+      selection: null,
+      recallAllowed: false,
+      revealStep: -1,
+      chartReveal: -1,
+    });
   }
   context.restore();
   if (card.hasChildren) drawCollapseButton(context, node, frame);
@@ -147,23 +152,19 @@ function drawWhole(
   const page = extras.renderedPageOf(id);
   const { textSelection, nodeMastery } = extras;
   const selection = textSelection?.nodeId === id && textSelection.pageIndex === page ? textSelection : null;
-  drawNodeCard(
-    context,
-    node,
-    measure,
-    state.selectedNodeIds.has(id),
-    state.hoverNodeId === id,
-    hasChildren,
-    state.dropAction === 'reparent' && state.dropTargetId === id,
-    page,
-    state.highlightedNodeIds.has(id),
-    extras.isRecallAllowed(id),
+  drawNodeCard(context, node, measure, extras.render, {
+    selected: state.selectedNodeIds.has(id),
+    hovered: state.hoverNodeId === id,
+    highlighted: state.highlightedNodeIds.has(id),
+    isDropTarget: state.dropAction === 'reparent' && state.dropTargetId === id,
+    showCollapse: hasChildren,
+    flashcardCount: extras.flashcardCounts.get(id) ?? 0,
+    pageIndex: page,
     selection,
-    extras.flashcardCounts.get(id) ?? 0,
-    extras.render,
-    extras.diagramReveal.get(id) ?? -1,
-    extras.chartReveal.get(id) ?? -1,
-  );
+    recallAllowed: extras.isRecallAllowed(id),
+    revealStep: extras.diagramReveal.get(id) ?? -1,
+    chartReveal: extras.chartReveal.get(id) ?? -1,
+  });
   const mastery = showMastery && nodeMastery.get(id);
   if (mastery) drawMasteryDot(context, node, mastery);
   const bubble = extras.showAskBubble && selection && askBubbleRect(node, measure, selection);

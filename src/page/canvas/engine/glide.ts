@@ -3,7 +3,7 @@
  * one pace, so cards that are apart before and after stay apart on the way: a card that opens pushes its neighbours
  * aside. Cards that appear grow out of their parent, and cards that go shrink back into it.
  */
-import { lerpRect, type Rect, rectsMeet } from './geometry.ts';
+import { lerpRect, type Rect, rectsMeet, rightMiddle } from '../geometry.ts';
 import { restingBox, type Scene, type SceneCard, type SceneChange, type SceneEdge } from './scene.ts';
 
 const GLIDE_MS = 350;
@@ -159,13 +159,13 @@ function doorFinder(
     const parentId = String(card.node.parent_id);
     const parent = scene.cards.get(parentId);
     const passingParent = passing.get(parentId);
-    const door = passingParent ? doorOf(passingParent) : parent ? rightMiddle(boxOf(parent)) : null;
+    const door = passingParent
+      ? doorOf(passingParent)
+      : parent
+        ? { ...rightMiddle(boxOf(parent)), w: 0, h: 0 }
+        : null;
     doors.set(card, door);
     return door;
   }
   return doorOf;
-}
-
-function rightMiddle({ x, y, w, h }: Rect): Rect {
-  return { x: x + w, y: y + h / 2, w: 0, h: 0 };
 }

@@ -1,7 +1,8 @@
 /** The grid, the edges between cards, and the line that shows where a dragged card would be put. */
 import type { ReorderPosition } from '../../workspace/stores.ts';
+import { circlePath, strokeWith } from '../brush.ts';
+import { type Rect, rectsMeet, rightMiddle, type Size, type View } from '../geometry.ts';
 import { activeCanvasTheme } from '../theme.ts';
-import { type Rect, rectsMeet, type Size, type View } from './geometry.ts';
 import type { SceneEdge } from './scene.ts';
 
 const GRID_STEP = 40;
@@ -24,10 +25,8 @@ export function drawGrid(context: CanvasRenderingContext2D, view: View, size: Si
     context.moveTo(0, sharp(y));
     context.lineTo(size.w, sharp(y));
   }
-  context.lineWidth = 1;
-  context.strokeStyle = activeCanvasTheme().gridDot;
   context.globalAlpha = Math.min(1, step / GRID_FADE_STEP);
-  context.stroke();
+  strokeWith(context, activeCanvasTheme().gridDot, 1);
   context.globalAlpha = 1;
 }
 
@@ -63,20 +62,18 @@ function readStyle(text: string): EdgeStyle {
 
 /** Leaves the parent and enters the child horizontally. */
 function traceEdge(context: CanvasRenderingContext2D, from: Rect, to: Rect): void {
-  const x1 = from.x + from.w;
-  const y1 = from.y + from.h / 2;
-  const y2 = to.y + to.h / 2;
-  const middle = (x1 + to.x) / 2;
-  context.moveTo(x1, y1);
-  context.bezierCurveTo(middle, y1, middle, y2, to.x, y2);
+  const { x, y } = rightMiddle(from);
+  const endY = to.y + to.h / 2;
+  const middle = (x + to.x) / 2;
+  context.moveTo(x, y);
+  context.bezierCurveTo(middle, y, middle, endY, to.x, endY);
 }
 
 /** The box that holds an edge's curve, since its control points lie between its ends. */
 function edgeBox(from: Rect, to: Rect): Rect {
-  const x1 = from.x + from.w;
-  const y1 = from.y + from.h / 2;
-  const y2 = to.y + to.h / 2;
-  return { x: Math.min(x1, to.x), y: Math.min(y1, y2), w: Math.abs(to.x - x1), h: Math.abs(y2 - y1) };
+  const { x, y } = rightMiddle(from);
+  const endY = to.y + to.h / 2;
+  return { x: Math.min(x, to.x), y: Math.min(y, endY), w: Math.abs(to.x - x), h: Math.abs(endY - y) };
 }
 
 /** Draws every edge whose curve can be seen. The one that leads to a dragged card is faint. */
@@ -111,16 +108,13 @@ export function drawReorderIndicator(
   const left = sibling.x - 8;
   const right = sibling.x + sibling.w + 8;
   const color = activeCanvasTheme().dropBorder;
-  context.strokeStyle = color;
-  context.lineWidth = 2.5;
   context.beginPath();
   context.moveTo(left, y);
   context.lineTo(right, y);
-  context.stroke();
+  strokeWith(context, color, 2.5);
   context.fillStyle = color;
   for (const x of [left, right]) {
-    context.beginPath();
-    context.arc(x, y, 4, 0, 2 * Math.PI);
+    circlePath(context, x, y, 4);
     context.fill();
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { rectsMeet, worldInView } from './geometry.ts';
+import { rectsMeet, worldInView } from '../geometry.ts';
 import { recoverIntoView } from './rescue.ts';
 
 const size = { w: 1400, h: 900 };

@@ -1,7 +1,6 @@
 /** Brings the view back to the map when the user has lost it. */
 import { callSiteTrace } from '../callSiteTrace.ts';
-import { type Rect, rectsMeet, type Size, type View, worldInView } from './geometry.ts';
-import { boundsOf } from './scene.ts';
+import { boundsOf, centredOn, type Rect, rectsMeet, type Size, type View, worldInView } from '../geometry.ts';
 
 /** Finds the lost map and says so in the log; null when there is nothing to find, or it is already there. */
 export function rescueView(boxes: readonly Rect[], view: View, size: Size, playing: boolean): View | null {
@@ -44,8 +43,8 @@ export function recoverIntoView(boxes: readonly Rect[], view: View, size: Size):
 }
 
 /** The box whose centre is closest to a point; the earlier one of two. */
-function nearestBox<T extends Rect>(boxes: Iterable<T>, x: number, y: number): T | null {
-  let nearest: T | null = null;
+function nearestBox(boxes: readonly Rect[], x: number, y: number): Rect | null {
+  let nearest: Rect | null = null;
   let shortest = Number.POSITIVE_INFINITY;
   for (const box of boxes) {
     const distance = (box.x + box.w / 2 - x) ** 2 + (box.y + box.h / 2 - y) ** 2;
@@ -55,12 +54,4 @@ function nearestBox<T extends Rect>(boxes: Iterable<T>, x: number, y: number): T
     }
   }
   return nearest;
-}
-
-export function centredOn(box: Rect, zoom: number, size: Size): View {
-  return {
-    zoom,
-    panX: size.w / 2 - (box.x + box.w / 2) * zoom,
-    panY: size.h / 2 - (box.y + box.h / 2) * zoom,
-  };
 }

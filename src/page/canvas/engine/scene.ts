@@ -6,7 +6,7 @@ import type { MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.t
 import { hasChildren, type NodeMap, visibleNodes } from '../../../shared/tree.ts';
 import type { EdgeMap } from '../../workspace/stores.ts';
 import type { CardMeasure, ExpandedCardMeasure } from '../card/model.ts';
-import { type Rect, rectsMeet } from './geometry.ts';
+import { type Rect, rectsMeet } from '../geometry.ts';
 import type { OpenCard } from './openCard.ts';
 
 export interface SceneCard {
@@ -168,19 +168,4 @@ export function nodesInViewport(cards: Iterable<SceneCard>, view: Rect): SceneCa
   const found: SceneCard[] = [];
   for (const card of cards) if (rectsMeet(card.box, view)) found.push(card);
   return found;
-}
-
-export function boundsOf(boxes: Iterable<Rect>): Rect | null {
-  let left = Number.POSITIVE_INFINITY;
-  let top = Number.POSITIVE_INFINITY;
-  let right = Number.NEGATIVE_INFINITY;
-  let bottom = Number.NEGATIVE_INFINITY;
-  for (const { x, y, w, h } of boxes) {
-    if (!Number.isFinite(x) || !Number.isFinite(y)) continue;
-    left = Math.min(left, x);
-    top = Math.min(top, y);
-    right = Math.max(right, x + w);
-    bottom = Math.max(bottom, y + h);
-  }
-  return left <= right ? { x: left, y: top, w: right - left, h: bottom - top } : null;
 }

@@ -1,5 +1,5 @@
 /** The canvas element as a surface to draw on: its size, its sharpness, and one frame at a time when one is asked for. */
-import { clamp, type Size } from './geometry.ts';
+import { clamp, type Size } from '../geometry.ts';
 
 /** Browsers refuse a larger canvas. */
 const MAX_CANVAS_PIXELS = 16384;

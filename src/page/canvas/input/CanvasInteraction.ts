@@ -1,7 +1,6 @@
 /** Binds mouse, wheel, fingers and keys to one canvas, and lets go of them again. */
-
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
-import { clamp, type Point, type View, zoomAround } from '../engine/geometry.ts';
+import { clamp, type Point, type View, zoomAround } from '../geometry.ts';
 import type { CanvasInteractionCallbacks } from './callbacks.ts';
 import { createKeyboard } from './keyboard.ts';
 import { createPointer } from './pointer.ts';

@@ -1,7 +1,8 @@
 /** What releasing a dragged card would do. */
 import type { DropAction, ReorderPosition } from '../../workspace/stores.ts';
-import { inRect, type Point } from '../engine/geometry.ts';
 import type { SceneCard } from '../engine/scene.ts';
+import { inRect, type Point } from '../geometry.ts';
+import { topmostCard } from './hitTests.ts';
 
 export interface Drop {
   action: DropAction;
@@ -22,8 +23,7 @@ export function detectDropTarget(
   own: ReadonlySet<string>,
 ): Drop {
   if (dragged.node.node_type === 'root') return NO_DROP;
-  let target: SceneCard | null = null;
-  for (const card of cards.values()) if (inRect(point, card.box) && !own.has(card.id)) target = card;
+  const target = topmostCard(cards, (card) => inRect(point, card.box) && !own.has(card.id));
   if (!target) return NO_DROP;
 
   const { id, node, box } = target;

@@ -1,30 +1,43 @@
 /** What lies under a point. Points are CSS pixels from the canvas's top-left corner; all edges count as inside. */
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { CanvasState } from '../../workspace/stores.ts';
 import { cardTextRegions } from '../card/areas.ts';
-import { askBubbleRect, flashcardPillRect, masteryDotCircle, sourceIconRect } from '../card/badges.ts';
+import {
+  askBubbleRect,
+  COLLAPSE_RADIUS,
+  flashcardPillRect,
+  masteryDotCircle,
+  sourceIconRect,
+} from '../card/badges.ts';
 import type { TextRegion } from '../card/model.ts';
 import { cardPagerLayout } from '../card/pager.ts';
 import type { CardActionHit } from '../card/state.ts';
 import type { CardExtras } from '../engine/cardExtras.ts';
-import { inRect, type Point, type Rect, toScreenPoint, toWorldPoint, type View } from '../engine/geometry.ts';
 import type { SceneCard } from '../engine/scene.ts';
+import {
+  distance,
+  inRect,
+  type Point,
+  rightMiddle,
+  toScreenPoint,
+  toWorldPoint,
+  type View,
+} from '../geometry.ts';
 import type { Caret } from '../markdown/model.ts';
 import { caretAtPoint } from '../markdown/selection.ts';
 
 export type CardControl = 'prev' | 'next' | CardActionHit;
 
-/** What is on the screen: the drawn cards in map order, the view, and what is shown on the cards. */
+/** What is on the screen: the drawn cards in map order, how the user sees them, and what is shown on them. */
 export interface Shown {
   cards: ReadonlyMap<string, SceneCard>;
-  view: View;
+  state: Readonly<CanvasState>;
   extras: Readonly<CardExtras>;
 }
 
 /** Slack around a card's text, in world units; none above it. */
 const TEXT_HIT_SLOP = 8;
-/** The drawn collapse button, in world units. */
-const COLLAPSE_BUTTON_RADIUS = 7;
-/** How far from it a press still folds, in screen pixels. */
+/** How far from the collapse button a press still folds, in screen pixels. */
 const COLLAPSE_REACH = 14;
 const MASTERY_DOT_SLOP = 8;
 
@@ -33,34 +46,25 @@ function drawnNode({ node, box }: SceneCard): MindmapNode {
   return box.x === node.pos_x && box.y === node.pos_y ? node : { ...node, pos_x: box.x, pos_y: box.y };
 }
 
-/** The middle of the right edge, where the collapse button sits and the edges begin. */
-function collapsePoint({ x, y, w, h }: Rect): Point {
-  return { x: x + w, y: y + h / 2 };
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(a.x - b.x, a.y - b.y);
-}
-
 /** The topmost card for which the test holds. */
-function lastCard(cards: Iterable<SceneCard>, test: (card: SceneCard) => boolean): SceneCard | null {
+export function topmostCard(cards: Shown['cards'], test: (card: SceneCard) => boolean): SceneCard | null {
   let found: SceneCard | null = null;
-  for (const card of cards) if (test(card)) found = card;
+  for (const card of cards.values()) if (test(card)) found = card;
   return found;
 }
 
-export function hitTestNode(x: number, y: number, { cards, view }: Shown): SceneCard | null {
-  const point = toWorldPoint(x, y, view);
-  return lastCard(
-    cards.values(),
+export function hitTestNode(x: number, y: number, { cards, state }: Shown): SceneCard | null {
+  const point = toWorldPoint(x, y, state);
+  return topmostCard(
+    cards,
     (card) =>
       inRect(point, card.box) ||
-      (card.hasChildren && distance(point, collapsePoint(card.box)) <= COLLAPSE_BUTTON_RADIUS),
+      (card.hasChildren && distance(point, rightMiddle(card.box)) <= COLLAPSE_RADIUS),
   );
 }
 
 export function hitCollapseToggle(x: number, y: number, card: SceneCard, view: View): boolean {
-  const button = collapsePoint(card.box);
+  const button = rightMiddle(card.box);
   return card.hasChildren && distance({ x, y }, toScreenPoint(button.x, button.y, view)) <= COLLAPSE_REACH;
 }
 
@@ -68,11 +72,10 @@ export function hitCollapseToggle(x: number, y: number, card: SceneCard, view: V
 export function hitTestFlashcardBadge(
   x: number,
   y: number,
-  { cards, view, extras }: Shown,
-  selected: ReadonlySet<string>,
+  { cards, state, extras }: Shown,
 ): SceneCard | null {
-  const point = toWorldPoint(x, y, view);
-  for (const id of selected) {
+  const point = toWorldPoint(x, y, state);
+  for (const id of state.selectedNodeIds) {
     const card = cards.get(id);
     const pill =
       card && flashcardPillRect(drawnNode(card), card.measure, extras.flashcardCounts.get(id) ?? 0);
@@ -85,42 +88,42 @@ export function hitTestNodeControl(
   x: number,
   y: number,
   card: SceneCard,
-  { view, extras }: Shown,
+  { state, extras }: Shown,
 ): CardControl | null {
   const page = extras.renderedPageOf(card.id);
   const recallAllowed = extras.isRecallAllowed(card.id);
   const pager = cardPagerLayout(drawnNode(card), card.measure, extras.render, page, recallAllowed);
   if (!pager) return null;
-  const point = toWorldPoint(x, y, view);
+  const point = toWorldPoint(x, y, state);
   if (pager.prevBtn && inRect(point, pager.prevBtn)) return 'prev';
   if (pager.nextBtn && inRect(point, pager.nextBtn)) return 'next';
   return pager.actions.find((action) => inRect(point, action.rect))?.hit ?? null;
 }
 
-export function hitTestMasteryDot(x: number, y: number, { cards, view, extras }: Shown): SceneCard | null {
+export function hitTestMasteryDot(x: number, y: number, { cards, state, extras }: Shown): SceneCard | null {
   if (extras.nodeMastery.size === 0) return null;
-  const point = toWorldPoint(x, y, view);
+  const point = toWorldPoint(x, y, state);
   for (const card of cards.values()) {
     if (!extras.nodeMastery.has(card.id)) continue;
     const dot = masteryDotCircle(drawnNode(card));
-    if (distance(point, dot) <= dot.radius + MASTERY_DOT_SLOP / view.zoom) return card;
+    if (distance(point, dot) <= dot.radius + MASTERY_DOT_SLOP / state.zoom) return card;
   }
   return null;
 }
 
-export function hitTestSourceBadge(x: number, y: number, { cards, view }: Shown): SceneCard | null {
-  const point = toWorldPoint(x, y, view);
-  return lastCard(cards.values(), (card) => {
+export function hitTestSourceBadge(x: number, y: number, { cards, state }: Shown): SceneCard | null {
+  const point = toWorldPoint(x, y, state);
+  return topmostCard(cards, (card) => {
     const icon = card.node.source_doc && sourceIconRect(drawnNode(card), card.measure);
     return icon ? inRect(point, icon) : false;
   });
 }
 
-export function hitAskBubble(x: number, y: number, { cards, view, extras }: Shown): boolean {
+export function hitAskBubble(x: number, y: number, { cards, state, extras }: Shown): boolean {
   const selection = extras.textSelection;
   const card = selection && cards.get(selection.nodeId);
   const bubble = card && askBubbleRect(drawnNode(card), card.measure, selection);
-  return bubble ? inRect(toWorldPoint(x, y, view), bubble) : false;
+  return bubble ? inRect(toWorldPoint(x, y, state), bubble) : false;
 }
 
 interface TextHit {
@@ -132,9 +135,9 @@ export function hitTestText(
   x: number,
   y: number,
   openCard: SceneCard,
-  { view, extras }: Shown,
+  { state, extras }: Shown,
 ): TextHit | null {
-  const point = toWorldPoint(x, y, view);
+  const point = toWorldPoint(x, y, state);
   const page = extras.renderedPageOf(openCard.id);
   for (const region of cardTextRegions(drawnNode(openCard), openCard.measure, page)) {
     const reach = {

@@ -6,8 +6,8 @@ import { batch } from 'solid-js';
 import { descendantIds } from '../../../shared/tree.ts';
 import type { TextRegion } from '../card/model.ts';
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
-import { type Point, toScreenPoint, toWorldPoint } from '../engine/geometry.ts';
 import type { SceneCard } from '../engine/scene.ts';
+import { distance, type Point, toScreenPoint, toWorldPoint } from '../geometry.ts';
 import type { Caret, CaretRange, TextSelection } from '../markdown/model.ts';
 import { caretsEqual, wordRangeAt } from '../markdown/selection.ts';
 import type { CanvasInteractionCallbacks } from './callbacks.ts';
@@ -57,7 +57,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   let gesture: Gesture | null = null;
   let hoveredDot: string | null = null;
 
-  const shown = (): Shown => ({ cards: engine.scene.cards, view: state, extras: engine.extras });
+  const shown: Shown = { cards: engine.scene.cards, state, extras: engine.extras };
 
   function openCard(): SceneCard | undefined {
     return engine.scene.cards.get(engine.expandedNodeId ?? '');
@@ -65,7 +65,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
 
   function textAt(x: number, y: number) {
     const card = openCard();
-    return card ? hitTestText(x, y, card, shown()) : null;
+    return card ? hitTestText(x, y, card, shown) : null;
   }
 
   function selectText(region: TextRegion, anchor: Caret, focus: Caret): void {
@@ -121,17 +121,17 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   /** What lies on the cards takes the press before the cards do. True when something did. */
   function pressControl(x: number, y: number): boolean {
     const { textSelection, showAskBubble } = engine.extras;
-    if (textSelection && showAskBubble && hitAskBubble(x, y, shown())) {
+    if (textSelection && showAskBubble && hitAskBubble(x, y, shown)) {
       askAboutSelection(textSelection);
       return true;
     }
     engine.setTextSelection(null);
-    const source = hitTestSourceBadge(x, y, shown());
+    const source = hitTestSourceBadge(x, y, shown);
     if (source) {
       callbacks.onOpenSource?.(source.node.source_doc);
       return true;
     }
-    const badge = hitTestFlashcardBadge(x, y, shown(), state.selectedNodeIds);
+    const badge = hitTestFlashcardBadge(x, y, shown);
     if (badge) {
       callbacks.onFlashcardBadge?.(badge.id);
       return true;
@@ -153,7 +153,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       return;
     }
     if (pressControl(x, y)) return;
-    const card = hitTestNode(x, y, shown());
+    const card = hitTestNode(x, y, shown);
     if (!card) {
       startPan(x, y, shift);
       return;
@@ -162,7 +162,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       void edits.toggleCollapsed(card.id);
       return;
     }
-    const control = hitTestNodeControl(x, y, card, shown());
+    const control = hitTestNodeControl(x, y, card, shown);
     if (control) {
       batch(() => {
         if (!state.selectedNodeIds.has(card.id)) cv.selectNode(card.id);
@@ -192,7 +192,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       return;
     }
     const { from } = gesture;
-    if (!gesture.held && Math.hypot(x - from.x, y - from.y) < DRAG_THRESHOLD) return;
+    if (!gesture.held && distance({ x, y }, from) < DRAG_THRESHOLD) return;
     gesture.held ??= toWorldPoint(from.x, from.y, state);
     // The camera holds the presented card in place: the view moves instead.
     if (gesture.kind === 'pan' || engine.isPresentedNode(gesture.card.id)) {
@@ -222,13 +222,11 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function hover(x: number, y: number): void {
-    const card = hitTestNode(x, y, shown());
+    const card = hitTestNode(x, y, shown);
     showHover(card);
-    const dot = playback?.active() ? null : hitTestMasteryDot(x, y, shown());
+    const dot = playback?.active() ? null : hitTestMasteryDot(x, y, shown);
     reportMasteryHover(dot);
-    const onControl =
-      hitTestFlashcardBadge(x, y, shown(), state.selectedNodeIds) ||
-      (card && hitTestNodeControl(x, y, card, shown()));
+    const onControl = hitTestFlashcardBadge(x, y, shown) || (card && hitTestNodeControl(x, y, card, shown));
     engine.canvas.style.cursor = textAt(x, y) ? 'text' : onControl ? 'pointer' : dot ? 'help' : '';
   }
 
@@ -299,17 +297,17 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function doubleClick(x: number, y: number): void {
-    if (state.recallNodeId !== null || hitTestSourceBadge(x, y, shown())) return;
+    if (state.recallNodeId !== null || hitTestSourceBadge(x, y, shown)) return;
     const text = textAt(x, y);
     if (text) {
       const word: CaretRange = wordRangeAt(text.region.layout, text.caret);
       selectText(text.region, word.start, word.end);
       return;
     }
-    const card = hitTestNode(x, y, shown());
+    const card = hitTestNode(x, y, shown);
     if (!card || hitCollapseToggle(x, y, card, state)) return;
-    if (hitTestFlashcardBadge(x, y, shown(), state.selectedNodeIds)) return;
-    if (!hitTestNodeControl(x, y, card, shown())) callbacks.onNodeDoubleClick?.(card.id);
+    if (hitTestFlashcardBadge(x, y, shown)) return;
+    if (!hitTestNodeControl(x, y, card, shown)) callbacks.onNodeDoubleClick?.(card.id);
   }
 
   return {
@@ -321,7 +319,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       showHover(null);
       reportMasteryHover(null);
     },
-    cardAt: (x: number, y: number) => hitTestNode(x, y, shown()),
+    cardAt: (x: number, y: number) => hitTestNode(x, y, shown),
     /** Whether the press has become a drag or a pan. */
     get hasMoved(): boolean {
       return gesture !== null && gesture.kind !== 'text' && gesture.held !== null;

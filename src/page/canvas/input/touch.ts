@@ -2,7 +2,7 @@
  * Fingers on the canvas. One is a pointer of its own, with a long press for the context menu and a double tap for a double
  * click; two pinch and move the view. All points are window coordinates.
  */
-import type { Point } from '../engine/geometry.ts';
+import { distance, type Point } from '../geometry.ts';
 
 const LONG_PRESS_MS = 550;
 /** A finger that wanders further is no long press. */
@@ -39,7 +39,6 @@ interface Pinch {
 }
 
 const pointOf = (touch: Touch): Point => ({ x: touch.clientX, y: touch.clientY });
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
 export function createTouch(target: TouchTarget) {
   let finger: Finger | null = null;

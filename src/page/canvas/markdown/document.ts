@@ -1,5 +1,4 @@
 /** Lays out a Markdown text for one width: its blocks, and where each line lies. */
-
 import { markdownTokens } from '../../ui/markdown/parser.ts';
 import { baselineIn, fontSizeOf } from '../text/baseline.ts';
 import { layoutMarkdownBlocks } from './blocks.ts';
@@ -30,7 +29,7 @@ export function layoutMarkdownDocument(
 }
 
 /** The height of a block that is a picture instead of lines. */
-export function pictureHeight({ image, diagram }: MarkdownBlock): number {
+function pictureHeight({ image, diagram }: MarkdownBlock): number {
   if (image) return image.height;
   return diagram?.kind === 'mermaid' ? diagram.height : 0;
 }
@@ -50,7 +49,7 @@ function lineBox(line: MarkdownLine, y: number): LineBox {
 }
 
 /** What lights up together: a row of a table, a line of an ASCII diagram, any other block as a whole. */
-export function attachRevealRanges(blocks: MarkdownBlock[]): void {
+function attachRevealRanges(blocks: MarkdownBlock[]): void {
   for (const block of blocks) {
     if (block.lines.length > 0) block.reveal ??= revealRanges(block);
   }
@@ -62,7 +61,7 @@ function revealRanges({ lines, diagram }: MarkdownBlock): RevealRange[] {
   return [{ from: 0, text: joinLineTexts(lines, texts, 0, lines.length) }];
 }
 
-export function lineText(line: MarkdownLine): string {
+function lineText(line: MarkdownLine): string {
   return line.spans
     .map((span) => span.text)
     .join('')
@@ -70,7 +69,7 @@ export function lineText(line: MarkdownLine): string {
 }
 
 /** One blank stands between lines, except where a text was cut inside: a phrase must be found across the cut. */
-export function joinLineTexts(
+function joinLineTexts(
   lines: readonly MarkdownLine[],
   texts: readonly string[],
   from: number,

@@ -74,13 +74,13 @@ function codeBlock(token: Tokens.Code, width: number): MarkdownBlock {
   return { lines, marginTop: 8, marginBottom: 8 };
 }
 
-export interface CodePiece {
+interface CodePiece {
   text: string;
   /** The break before this piece fell inside the code, not on a blank. */
   continuation: boolean;
 }
 
-export function breakCodeLine(line: string, font: string, width: number): CodePiece[] {
+function breakCodeLine(line: string, font: string, width: number): CodePiece[] {
   const pieces: CodePiece[] = [];
   let rest = line;
   while (measureTextWidth(rest, font) > width) {

@@ -19,14 +19,14 @@ export interface MarkdownLine {
   continuation?: boolean;
 }
 
-export interface ImagePart {
+interface ImagePart {
   url: string;
   width: number;
   height: number;
   indent: number;
 }
 
-export interface AsciiDiagramPart {
+interface AsciiDiagramPart {
   kind: 'ascii';
   lines: string[];
 }

@@ -1,8 +1,8 @@
 /** Paints a laid-out text with its highlights and its selection. */
 import { diagramHasError } from '../../slides/diagrams/cache.ts';
 import { type LitTerms, litTermsAt, textMatchesLit } from '../../slides/diagrams/lit.ts';
-import type { Rect } from '../engine/geometry.ts';
-import { diagramPicture, isImageReady, loadCanvasImage } from './images.ts';
+import { roundRectPath, strokeWith } from '../brush.ts';
+import type { Rect } from '../geometry.ts';
 import type {
   CaretRange,
   LineBox,
@@ -12,7 +12,7 @@ import type {
   RevealRange,
   TableGrid,
 } from './model.ts';
-import { roundRectPath } from './roundRectPath.ts';
+import { diagramPicture, isImageReady, loadCanvasImage } from './pictureCache.ts';
 import { caretX, selectedPart } from './selection.ts';
 import { MD_CODE_INDENT, MD_COLORS } from './style.ts';
 
@@ -108,7 +108,7 @@ function bottomOf(boxes: readonly LineBox[]): number {
   return last.y + last.height;
 }
 
-export function paintRevealHighlights(
+function paintRevealHighlights(
   context: Context,
   lines: readonly LineBox[],
   reveal: readonly RevealRange[],
@@ -128,7 +128,7 @@ export function paintRevealHighlights(
   }
 }
 
-export function paintLineSelection(
+function paintLineSelection(
   context: Context,
   box: LineBox,
   x: number,
@@ -182,9 +182,7 @@ function paintPicture(context: Context, picture: HTMLImageElement | null, box: R
   }
   context.fillStyle = MD_COLORS.imageBg;
   context.fill();
-  context.strokeStyle = MD_COLORS.imageBorder;
-  context.lineWidth = 1;
-  context.stroke();
+  strokeWith(context, MD_COLORS.imageBorder, 1);
   context.font = PLACEHOLDER_FONT;
   context.fillStyle = MD_COLORS.muted;
   context.textAlign = 'center';

@@ -1,5 +1,5 @@
 /** Selecting text on an open card: carets, what lies between them, and where that is. */
-import type { Rect } from '../engine/geometry.ts';
+import type { Rect } from '../geometry.ts';
 import { splitGraphemes } from '../text/graphemes.ts';
 import { measureTextWidth } from '../text/width.ts';
 import type { Caret, CaretRange, LineBox, MarkdownLayout } from './model.ts';
@@ -13,7 +13,7 @@ export function caretsEqual(a: Caret, b: Caret): boolean {
   return a.line === b.line && a.ch === b.ch;
 }
 
-export function compareCarets(a: Caret, b: Caret): number {
+function compareCarets(a: Caret, b: Caret): number {
   return a.line - b.line || a.ch - b.ch;
 }
 
@@ -59,7 +59,7 @@ export function caretX({ boxes }: LineBox, ch: number): number {
 }
 
 /** The nearest place between two characters; a gap between texts belongs to the one before it. */
-export function caretIndexAtX({ boxes, text }: LineBox, x: number): number {
+function caretIndexAtX({ boxes, text }: LineBox, x: number): number {
   let count = 0;
   for (const box of boxes) {
     if (x < box.x) return count;
@@ -101,7 +101,7 @@ export function caretAtPoint(
 }
 
 /** Cells of a table come out with a tab between them. */
-export function lineSelectedText({ boxes }: LineBox, from: number, to: number): string {
+function lineSelectedText({ boxes }: LineBox, from: number, to: number): string {
   let selected = '';
   let right = Number.POSITIVE_INFINITY;
   let count = 0;
@@ -157,7 +157,7 @@ export function wordRangeAt({ lineBoxes }: MarkdownLayout, caret: Caret): CaretR
   return { start: { line: caret.line, ch: start }, end: { line: caret.line, ch: end } };
 }
 
-export function charClass(char: string): 'word' | 'cjk' | 'other' {
+function charClass(char: string): 'word' | 'cjk' | 'other' {
   if (/^\w$/.test(char)) return 'word';
   return /^[\u3000-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uff00-\uffef]/.test(char) ? 'cjk' : 'other';
 }

@@ -2,9 +2,9 @@
 import type { CodeColors } from '../theme.ts';
 import { type SyntaxProfile, syntaxOf } from './syntaxProfiles.ts';
 
-export type CodeClass = Exclude<keyof CodeColors, 'inline'>;
+type CodeClass = Exclude<keyof CodeColors, 'inline'>;
 
-export interface CodeToken {
+interface CodeToken {
   text: string;
   cls: CodeClass;
 }
@@ -81,14 +81,14 @@ function matchAt(pattern: RegExp, line: string, i: number): string {
   return pattern.exec(line)?.[0] ?? '';
 }
 
-export function classifyWord(word: string, syntax: SyntaxProfile, line: string, end: number): CodeClass {
+function classifyWord(word: string, syntax: SyntaxProfile, line: string, end: number): CodeClass {
   if (syntax.keywords.has(syntax.caseInsensitive ? word.toLowerCase() : word)) return 'keyword';
   if (SIZED_TYPE.test(word) || CAPITALISED.test(word)) return 'type';
   return /^\s*\(/.test(line.slice(end)) ? 'func' : 'base';
 }
 
 /** Neighbours of one class become one token. */
-export function pushCodeToken(tokens: CodeToken[], text: string, cls: CodeClass): void {
+function pushCodeToken(tokens: CodeToken[], text: string, cls: CodeClass): void {
   if (!text) return;
   const last = tokens.at(-1);
   if (last?.cls === cls) last.text += text;

@@ -36,7 +36,7 @@ function cellSpans(cell: Tokens.TableCell, font: string, color: string): TextSpa
 }
 
 /** Natural widths when there is room for them, else shares of it; null when the narrowest columns are too wide. */
-export function fitColumns(natural: readonly number[], available: number): number[] | null {
+function fitColumns(natural: readonly number[], available: number): number[] | null {
   const naturalSum = sum(natural);
   if (naturalSum <= available) return [...natural];
   const floor = Math.max(MD_TABLE_MIN_COLUMN, measureTextWidth('四字', MD_FONT_NORMAL));

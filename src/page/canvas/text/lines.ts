@@ -10,13 +10,13 @@ export interface TextLine {
   width: number;
 }
 
-export interface TextLines {
+interface TextLines {
   lineCount: number;
   height: number;
   lines: TextLine[];
 }
 
-export interface PreparedText {
+interface PreparedText {
   text: string;
   font: string;
   /** The width in one line. */

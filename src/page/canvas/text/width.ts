@@ -3,7 +3,7 @@
  * Marks that stand side by side are measured together, since fonts set them closer ("。）").
  */
 
-export type TextMeasurer = (text: string, font: string) => number;
+type TextMeasurer = (text: string, font: string) => number;
 
 export interface FontWidths {
   font: string;

@@ -2,6 +2,7 @@ import './account.css';
 import { createSignal, For, onMount, Show } from 'solid-js';
 import type { BuiltinStatus, CreditWindow } from '../../../shared/records/builtin.ts';
 import { cleanChannelError } from '../../ui/text.ts';
+import { Figure } from '../Figure.tsx';
 import { BuiltinTopUpPanel } from './BuiltinTopUpPanel.tsx';
 import { BuiltinUsagePanel } from './BuiltinUsagePanel.tsx';
 import { planExpiryLabel, RATE_WINDOWS, windowResetLabel } from './labels.ts';
@@ -43,15 +44,12 @@ export function BuiltinStatusPanel() {
     <>
       <Show
         when={status()?.signed_in && status()}
-        fallback={<p class="builtin-pending">{status()?.identity_note ?? '正在连接内置AI服务…'}</p>}
+        fallback={<p class="well builtin-pending">{status()?.identity_note ?? '正在连接内置AI服务…'}</p>}
       >
         {(account) => (
           <>
             <div class="settings-strip">
-              <div class="settings-figure">
-                <span>Credits 余额</span>
-                <strong>{account().credits ?? '—'}</strong>
-              </div>
+              <Figure label="Credits 余额" value={account().credits ?? '—'} />
               <div class="settings-buttons">
                 {subPanelButton('recharge', '买套餐')}
                 {subPanelButton('usage', '看用量')}
@@ -91,12 +89,12 @@ export function BuiltinStatusPanel() {
 
 function RateWindow(props: { label: string; window?: CreditWindow }) {
   return (
-    <div class="rate-window">
+    <div class="well rate-window">
       <span>{props.label}</span>
       <Show when={props.window} fallback="—">
         {(window) => (
           <>
-            <span class="rate-window-used">
+            <span>
               <strong>{window().used}</strong> / {window().cap}
             </span>
             <div class="progress-bar">

@@ -1,8 +1,9 @@
 import { createSignal, For, onMount, Show } from 'solid-js';
 import type { UsageRecord, UsageSummary } from '../../../shared/records/builtin.ts';
-import { cleanChannelError } from '../../ui/text.ts';
+import { cleanChannelError, formatDateTime } from '../../ui/text.ts';
 import { Choices } from '../Choices.tsx';
-import { formatUsageTime, usageCapabilityLabel } from './labels.ts';
+import { Figure } from '../Figure.tsx';
+import { usageCapabilityLabel } from './labels.ts';
 
 type Grouping = 'day' | 'capability';
 
@@ -106,7 +107,7 @@ export function BuiltinUsagePanel() {
             <For each={records()}>
               {(record) => (
                 <tr classList={{ failed: record.status !== 'ok' }}>
-                  <td>{formatUsageTime(record.created_at)}</td>
+                  <td>{formatDateTime(record.created_at)}</td>
                   <td>{usageCapabilityLabel(record.capability)}</td>
                   <td>{record.status === 'ok' ? record.credits : '本次没扣费'}</td>
                 </tr>
@@ -129,14 +130,5 @@ export function BuiltinUsagePanel() {
         <p class="error-line">{error()}</p>
       </Show>
     </section>
-  );
-}
-
-function Figure(props: { label: string; value: number }) {
-  return (
-    <div class="settings-figure">
-      <span>{props.label}</span>
-      <strong>{props.value}</strong>
-    </div>
   );
 }

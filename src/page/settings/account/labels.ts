@@ -47,11 +47,6 @@ export function planValidityLabel({ valid_days }: BuiltinPlan): string {
   return valid_days === null ? '长期有效' : `${valid_days} 天有效`;
 }
 
-export function formatUsageTime(createdAt: string): string {
-  const time = new Date(createdAt);
-  return isValid(time) ? time.toLocaleString('zh-CN', { hourCycle: 'h23' }) : createdAt;
-}
-
 function isValid(time: Date): boolean {
   return !Number.isNaN(time.getTime());
 }

@@ -5,7 +5,7 @@ import { exportBackup, importBackup, isBackupRunning } from './backup.ts';
 
 export function DataSection() {
   return (
-    <section class="settings-card">
+    <section class="settings-card sheet">
       <h2>导图数据</h2>
       <p>导出得到一个 json 文件，里面有每张导图的节点和连线；换电脑时用它导回去。</p>
       <div class="settings-buttons">

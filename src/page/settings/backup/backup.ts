@@ -1,10 +1,10 @@
 /** All maps in one JSON file for the user to keep, and back from such a file as new maps. */
 import { createSignal } from 'solid-js';
+import { errorMessage } from '../../../shared/errorMessage.ts';
 import type { Mindmap, MindmapCopy, MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
-import { errorMessage } from '../../ui/text.ts';
 import { chooseFile, offerDownload } from './files.ts';
 
-export interface BackupFile {
+interface BackupFile {
   version: 1;
   /** In milliseconds. */
   exportedAt: number;

@@ -5,6 +5,7 @@ import Undo from 'lucide-solid/icons/undo-2';
 import X from 'lucide-solid/icons/x';
 import { type Component, createSignal, onMount, Show } from 'solid-js';
 import type { ResolvedPromptBlock } from '../../../shared/records/prompt.ts';
+import { IconButton } from '../../ui/IconButton.tsx';
 import { cleanChannelError } from '../../ui/text.ts';
 
 const PROMPT_ACTION_ICONS = { edit: Pencil, restore: Undo, factory: Eye, save: Check, cancel: X };
@@ -81,7 +82,7 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
         <PromptTextArea text={draft()!} onInput={setDraft} />
       </Show>
       <Show when={factoryShown() && props.block.overridden && !editing()}>
-        <pre class="prompt-factory">{props.block.factoryText}</pre>
+        <pre class="well prompt-factory">{props.block.factoryText}</pre>
       </Show>
       <Show when={error()}>
         <p class="error-line">{error()}</p>
@@ -125,15 +126,8 @@ interface PromptIconButtonProps {
 function PromptIconButton(props: PromptIconButtonProps) {
   const Icon: Component<{ size: number }> = PROMPT_ACTION_ICONS[props.icon];
   return (
-    <button
-      type="button"
-      class="icon-btn"
-      title={props.label}
-      aria-label={props.label}
-      disabled={props.disabled}
-      onClick={() => props.onClick()}
-    >
+    <IconButton label={props.label} disabled={props.disabled} onClick={props.onClick}>
       <Icon size={15} />
-    </button>
+    </IconButton>
   );
 }

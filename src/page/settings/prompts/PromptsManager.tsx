@@ -55,7 +55,7 @@ export function PromptsManager() {
         <p class="error-line">{error()}</p>
       </Show>
       <div class="prompts-columns">
-        <nav class="prompt-list" aria-label="提示词清单">
+        <nav class="prompt-list sheet" aria-label="提示词清单">
           <For each={groups()}>
             {(group) => (
               <section>
@@ -106,7 +106,7 @@ function PromptDetail(props: PromptDetailProps) {
   const blocks = () => props.blueprint.blocks;
 
   return (
-    <article class="prompt-detail">
+    <article class="prompt-detail sheet">
       <Show when={props.blueprint.overriddenCount > 0}>
         <header class="prompt-restore-all">
           <Show

@@ -1,14 +1,14 @@
-import { createSignal, For, type JSX, onMount, Show, splitProps } from 'solid-js';
-import type { AiProvider, ProviderType } from '../../../shared/records/provider.ts';
-import { keepWhileComposing } from '../../ui/composing.ts';
-import { errorMessage } from '../../ui/text.ts';
+import { createSignal, For, onMount, Show } from 'solid-js';
+import { errorMessage } from '../../../shared/errorMessage.ts';
 import {
+  type AiProvider,
   DEFAULT_MAX_TOKENS,
   DEFAULT_TEMPERATURE,
-  PROVIDER_TYPES,
-  providerInput,
-  startValues,
-} from './providerValues.ts';
+  type ProviderType,
+} from '../../../shared/records/provider.ts';
+import { keepWhileComposing } from '../../ui/composing.ts';
+import { TextField } from '../../ui/TextField.tsx';
+import { PROVIDER_TYPES, providerInput, startValues } from './providerValues.ts';
 
 interface ProviderFormProps {
   /** The provider to change; without one the form adds a new one. */
@@ -68,7 +68,7 @@ export function ProviderForm(props: ProviderFormProps) {
   return (
     <form ref={form} class="provider-form" noValidate onSubmit={save} onKeyDown={keepWhileComposing}>
       <div class="form-row">
-        <Field label="显示名称" placeholder="例如：OpenAI GPT-4" {...textOf('display_name')} />
+        <TextField label="显示名称" placeholder="例如：OpenAI GPT-4" {...textOf('display_name')} />
         <label class="form-group">
           <span>提供商类型</span>
           <select
@@ -83,7 +83,7 @@ export function ProviderForm(props: ProviderFormProps) {
         </label>
       </div>
       <div class="form-row">
-        <Field
+        <TextField
           label="API Key"
           type="password"
           placeholder="sk-..."
@@ -91,12 +91,12 @@ export function ProviderForm(props: ProviderFormProps) {
           // A stored key can only be replaced as a whole.
           onFocus={(event) => event.currentTarget.select()}
         />
-        <Field label="模型 ID" placeholder="gpt-4" {...textOf('model_id')} />
+        <TextField label="模型 ID" placeholder="gpt-4" {...textOf('model_id')} />
       </div>
-      <Field label="Base URL（可选）" placeholder="https://api.example.com/v1" {...textOf('base_url')} />
+      <TextField label="Base URL（可选）" placeholder="https://api.example.com/v1" {...textOf('base_url')} />
       <Show when={moreShown()}>
         <div class="form-row">
-          <Field
+          <TextField
             label="温度"
             type="number"
             step="0.1"
@@ -108,7 +108,7 @@ export function ProviderForm(props: ProviderFormProps) {
               values.temperature = Number.parseFloat(text);
             }}
           />
-          <Field
+          <TextField
             label="最大 Token"
             type="number"
             min="1"
@@ -158,25 +158,5 @@ export function ProviderForm(props: ProviderFormProps) {
         </div>
       </div>
     </form>
-  );
-}
-
-interface FieldProps extends JSX.InputHTMLAttributes<HTMLInputElement> {
-  label: string;
-  onText: (text: string) => void;
-}
-
-function Field(props: FieldProps) {
-  const [own, input] = splitProps(props, ['label', 'onText']);
-  return (
-    <label class="form-group">
-      <span>{own.label}</span>
-      <input
-        {...input}
-        class="form-input"
-        autocomplete="off"
-        onInput={(event) => own.onText(event.currentTarget.value)}
-      />
-    </label>
   );
 }

@@ -89,12 +89,16 @@ interface ProviderRowProps {
 function ProviderRow(props: ProviderRowProps) {
   return (
     <div class="provider-row" classList={{ active: props.open }}>
-      {/* Its click area is the whole row. */}
-      <button type="button" class="provider-name" aria-expanded={props.open} onClick={() => props.onToggle()}>
+      <button
+        type="button"
+        class="provider-name row-name"
+        aria-expanded={props.open}
+        onClick={() => props.onToggle()}
+      >
         {props.provider.display_name}
       </button>
       <Show when={props.provider.is_default === 1}>
-        <span class="provider-default-badge">默认</span>
+        <span class="badge provider-default-badge">默认</span>
       </Show>
       <span class="provider-meta">{props.provider.model_id}</span>
       <span class="provider-row-actions">

@@ -1,4 +1,10 @@
-import type { AiProvider, ProviderInput, ProviderType } from '../../../shared/records/provider.ts';
+import {
+  type AiProvider,
+  DEFAULT_MAX_TOKENS,
+  DEFAULT_TEMPERATURE,
+  type ProviderInput,
+  type ProviderType,
+} from '../../../shared/records/provider.ts';
 
 export const PROVIDER_TYPES: [ProviderType, string][] = [
   ['openai', 'OpenAI'],
@@ -7,11 +13,9 @@ export const PROVIDER_TYPES: [ProviderType, string][] = [
   ['local', 'Local'],
   ['custom', 'Custom'],
 ];
-export const DEFAULT_TEMPERATURE = 0.7;
-export const DEFAULT_MAX_TOKENS = 40960;
 
 /** What a form holds while it is filled in; an emptied number field gives NaN. */
-export type ProviderValues = Required<Omit<ProviderInput, 'id'>>;
+type ProviderValues = Required<Omit<ProviderInput, 'id'>>;
 
 export function startValues(provider?: AiProvider): ProviderValues {
   return {

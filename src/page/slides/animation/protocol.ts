@@ -16,7 +16,7 @@ export function animTimeMessage(seconds: number) {
   return { __qo: 'qo-anim-time', t: seconds };
 }
 
-export type AnimFrameMessage = { kind: 'ready'; duration: number } | { kind: 'broken' };
+type AnimFrameMessage = { kind: 'ready'; duration: number } | { kind: 'broken' };
 
 /** Null for a message that is none of ours. */
 export function parseAnimFrameMessage(data: unknown): AnimFrameMessage | null {

@@ -3,7 +3,7 @@ import { createSignal } from 'solid-js';
 import type { SlideAnimationResult } from '../../../shared/records/slideAnimation.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 
-export interface SlideAnimationEntry {
+interface SlideAnimationEntry {
   /** A new one is being made. */
   readonly pending: boolean;
   readonly result: SlideAnimationResult | null;
@@ -15,7 +15,7 @@ const [entries, setEntries] = createSignal<ReadonlyMap<string, SlideAnimationEnt
 /** Slides whose stored animation has been asked for, or replaced since. */
 const requestedSlideAnimations = new Set<string>();
 
-export function slideAnimationKey(nodeId: number, slideIndex: number): string {
+function slideAnimationKey(nodeId: number, slideIndex: number): string {
   return `${nodeId}/${slideIndex}`;
 }
 

@@ -10,7 +10,7 @@ import { createDeckDraft } from './deckDraft.ts';
 import { PageFields } from './PageFields.tsx';
 import { PagePreview } from './PagePreview.tsx';
 
-export type NodeTexts = Partial<Pick<MindmapNode, 'title' | 'content' | 'description'>>;
+type NodeTexts = Partial<Pick<MindmapNode, 'title' | 'content' | 'description'>>;
 
 interface DeckEditorDialogProps {
   node: MindmapNode;
@@ -79,7 +79,7 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
   return (
     <Modal
       title="编辑节点"
-      class="edit-dialog deck-editor"
+      class="modal-whole edit-dialog deck-editor"
       closeOnBackdrop={false}
       onClose={props.onClose}
       footer={

@@ -40,13 +40,18 @@ export function DeckFromArticle(props: DeckFromArticleProps) {
     <>
       <div class="deck-heading">
         <h3>演示文稿</h3>
-        <button type="button" class="btn deck-tool deck-ai-toggle" aria-expanded={open()} onClick={toggle}>
+        <button
+          type="button"
+          class="btn btn-small deck-tool deck-ai-toggle"
+          aria-expanded={open()}
+          onClick={toggle}
+        >
           <Sparkles size={14} />
           {open() ? '收起 AI 辅助编辑' : 'AI 辅助编辑'}
         </button>
       </div>
       <Show when={open()}>
-        <div class="deck-ai">
+        <div class="well deck-ai">
           <textarea
             class="form-input"
             rows={8}

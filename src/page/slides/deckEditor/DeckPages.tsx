@@ -53,19 +53,24 @@ export function DeckToolbar(props: { draft: DeckDraft }) {
   const { pages, selected, move, remove, deleteArmed } = props.draft;
   return (
     <div class="deck-toolbar">
-      <button type="button" class="btn deck-tool" disabled={selected() === 0} onClick={() => move(-1)}>
+      <button
+        type="button"
+        class="btn btn-small deck-tool"
+        disabled={selected() === 0}
+        onClick={() => move(-1)}
+      >
         ← 前移
       </button>
       <button
         type="button"
-        class="btn deck-tool"
+        class="btn btn-small deck-tool"
         disabled={selected() === pages().length - 1}
         onClick={() => move(1)}
       >
         后移 →
       </button>
       <span class="deck-toolbar-spacer" />
-      <button type="button" class="btn deck-tool deck-tool-danger" onClick={remove}>
+      <button type="button" class="btn btn-small btn-danger deck-tool deck-tool-danger" onClick={remove}>
         {deleteArmed() ? '确认删除本页' : '删除本页'}
       </button>
     </div>

@@ -1,5 +1,5 @@
 /** Every mermaid text is rendered once for the life of the page; a text that failed stays failed. */
-import { errorMessage } from '../../ui/text.ts';
+import { errorMessage } from '../../../shared/errorMessage.ts';
 import { bakeSvg } from './bakeSvg.ts';
 import { loadDiagramRenderer } from './renderer.ts';
 import { fixSvgSize, readSvgSize, type SvgSize } from './svgSize.ts';

@@ -1,6 +1,6 @@
 /** The diagram renderer, a large package that is loaded when the first diagram or check needs it. */
 import type { Mermaid } from 'mermaid';
-import { errorMessage } from '../../ui/text.ts';
+import { errorMessage } from '../../../shared/errorMessage.ts';
 
 let renderer: Promise<Mermaid> | null = null;
 

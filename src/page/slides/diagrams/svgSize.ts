@@ -24,7 +24,7 @@ export function readSvgSize(svg: string): SvgSize | null {
     : null;
 }
 
-export function parseSvgLength(text: string): number {
+function parseSvgLength(text: string): number {
   const length = Number(text.replace(/[^\d.-]/g, ''));
   return Number.isFinite(length) && length > 0 ? length : 0;
 }

@@ -7,7 +7,7 @@ const HAS_CJK = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/;
  * Bold around Chinese, Japanese or full-width text. The standard rules want a blank or punctuation beside the asterisks,
  * which such text does not have, as in "**注意：**不要".
  */
-export const cjkStrong: TokenizerExtension = {
+const cjkStrong: TokenizerExtension = {
   name: 'cjkStrong',
   level: 'inline',
   start(rest) {

@@ -38,7 +38,7 @@ function openOutside(link: Element): void {
   }
 }
 
-export interface MarkdownOptions {
+interface MarkdownOptions {
   /** Single line breaks stay breaks, as in what a learner typed. */
   breaks?: boolean;
 }

@@ -73,7 +73,7 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
   return (
     <div class="context-menu-layer">
       <Backdrop onClose={props.onClose} />
-      <div ref={menu} class="context-menu" role="menu" tabIndex={-1}>
+      <div ref={menu} class="context-menu floating" role="menu" tabIndex={-1}>
         <Item onChoose={props.onEdit}>编辑节点</Item>
         <Item onChoose={props.onAddChild}>添加子节点</Item>
         <hr />

@@ -1,8 +1,9 @@
 import { beforeAll, describe, expect, it } from 'vitest';
-import { validateChartSpec } from '../../shared/deckChart.ts';
-import { CHART_FOCUS_RING, chartBandLayout, drawChart, niceAxisMax, SERIES_COLORS } from './chart.ts';
-import { fitTextWithEllipsis, formatChartNumber } from './chartText.ts';
-import { useSquareFont } from './text/testMeasurer.ts';
+import { validateChartSpec } from '../../../shared/deckChart.ts';
+import { useSquareFont } from '../text/testMeasurer.ts';
+import { chartBandLayout, drawChart, niceAxisMax } from './chart.ts';
+import { CHART_FOCUS_RING, SERIES_COLORS } from './colors.ts';
+import { fitTextWithEllipsis, formatChartNumber } from './texts.ts';
 
 beforeAll(useSquareFont);
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { diagramPicture, loadCanvasImage, onCanvasImageLoaded } from './images.ts';
+import { diagramPicture, loadCanvasImage, onCanvasImageLoaded } from './pictureCache.ts';
 
 const web = vi.hoisted(() => ({ mode: false }));
 vi.mock('../../../bridge/webBridge.ts', () => ({

@@ -1,11 +1,13 @@
 /** Draws the charts of slides, label by label while the slide is narrated. */
-import type { SlideChart } from '../../shared/deckChart.ts';
-import { drawPie } from './chartPie.ts';
-import { CHART_FONT_FAMILY, chartFont, fitTextWithEllipsis, formatChartNumber } from './chartText.ts';
-import type { Rect } from './engine/geometry.ts';
-import { fontSizeOf } from './text/baseline.ts';
-import { measureTextWidth } from './text/width.ts';
-import { activeCanvasTheme } from './theme.ts';
+import type { SlideChart } from '../../../shared/deckChart.ts';
+import { circlePath, strokeWith } from '../brush.ts';
+import type { Rect } from '../geometry.ts';
+import { fontSizeOf } from '../text/baseline.ts';
+import { measureTextWidth } from '../text/width.ts';
+import { activeCanvasTheme } from '../theme.ts';
+import { CHART_FOCUS_RING, SERIES_COLORS } from './colors.ts';
+import { drawPie } from './pie.ts';
+import { CHART_FONT_FAMILY, chartFont, fitTextWithEllipsis, formatChartNumber } from './texts.ts';
 
 type Context = CanvasRenderingContext2D;
 
@@ -14,10 +16,7 @@ const CHART_MIN_FONT_SIZE = 9;
 const MIN_LABEL_FONT_SIZE = 7;
 const CHART_PAD_X = 8;
 const CHART_PAD_Y = 6;
-export const CHART_BAND_HEIGHT = 210;
-/** Around what the narration talks about right now. */
-export const CHART_FOCUS_RING = 'rgba(255, 152, 0, 0.9)';
-export const SERIES_COLORS = ['#1976d2', '#388e3c', '#f57c00', '#7b1fa2'];
+const CHART_BAND_HEIGHT = 210;
 const GRID_STEPS = 4;
 /** The share of a label's slot that its bars fill. */
 const BAR_GROUP_SHARE = 0.72;
@@ -49,7 +48,7 @@ export function chartBandLayout(chart: SlideChart | null, width: number): BandLa
   };
 }
 
-export function revealedLabelCount(revealed: number, labelCount: number): number {
+function revealedLabelCount(revealed: number, labelCount: number): number {
   return revealed < 0 ? labelCount : Math.min(revealed, labelCount);
 }
 
@@ -79,7 +78,7 @@ export function drawChart(context: Context, band: BandLayout, revealed: number, 
     const top = y + titleBottom(band);
     const height = Math.max(10, y + CHART_BAND_HEIGHT - CHART_PAD_Y - top);
     const plot = { x: x + CHART_PAD_X, y: top, w: bandWidth - 2 * CHART_PAD_X, h: height };
-    if (count > 0) drawPie(context, chart, plot, fontSizeOf(band.font), progress, CHART_FOCUS_RING);
+    if (count > 0) drawPie(context, chart, plot, fontSizeOf(band.font), progress);
     return;
   }
 
@@ -251,19 +250,12 @@ function drawPointSeries(
       context.stroke();
     }
     for (const point of points) {
-      circle(context, point.x, point.y, radius);
+      circlePath(context, point.x, point.y, radius);
       context.fill();
     }
     const focus = points[latest];
     if (!focus) continue;
-    context.strokeStyle = CHART_FOCUS_RING;
-    context.lineWidth = 1.5;
-    circle(context, focus.x, focus.y, radius + 2);
-    context.stroke();
+    circlePath(context, focus.x, focus.y, radius + 2);
+    strokeWith(context, CHART_FOCUS_RING, 1.5);
   }
-}
-
-function circle(context: Context, x: number, y: number, radius: number): void {
-  context.beginPath();
-  context.arc(x, y, radius, 0, 2 * Math.PI);
 }

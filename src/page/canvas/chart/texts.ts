@@ -1,5 +1,5 @@
 /** Texts and numbers in charts. */
-import { splitGraphemes } from './text/graphemes.ts';
+import { splitGraphemes } from '../text/graphemes.ts';
 
 export const CHART_FONT_FAMILY = 'system-ui, -apple-system, sans-serif';
 

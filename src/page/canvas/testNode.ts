@@ -1,4 +1,4 @@
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { MindmapNode } from '../../shared/records/mindmap.ts';
 
 let lastId = 0;
 

@@ -1,19 +1,9 @@
-import type { SlideChart } from '../../shared/deckChart.ts';
-import { chartFont, fitTextWithEllipsis } from './chartText.ts';
-import type { Rect } from './engine/geometry.ts';
-import { activeCanvasTheme } from './theme.ts';
-
-/** A pie colours its labels, of which there are more than series. */
-export const WIDE_CHART_PALETTE = [
-  '#1976d2',
-  '#388e3c',
-  '#f57c00',
-  '#7b1fa2',
-  '#00838f',
-  '#c2185b',
-  '#5d4037',
-  '#455a64',
-];
+import type { SlideChart } from '../../../shared/deckChart.ts';
+import { strokeWith } from '../brush.ts';
+import type { Rect } from '../geometry.ts';
+import { activeCanvasTheme } from '../theme.ts';
+import { CHART_FOCUS_RING, WIDE_CHART_PALETTE } from './colors.ts';
+import { chartFont, fitTextWithEllipsis } from './texts.ts';
 
 const TOP = -Math.PI / 2;
 const HOLE = 0.56;
@@ -31,7 +21,6 @@ export function drawPie(
   plot: Rect,
   fontSize: number,
   { count, latest }: { count: number; latest: number },
-  focusColor: string,
 ): void {
   const theme = activeCanvasTheme();
   const values = chart.series[0]!.values.map((value) => Math.max(0, value));
@@ -59,13 +48,10 @@ export function drawPie(
     ring(angle, end);
     context.fillStyle = partColor(index);
     context.fill();
-    context.strokeStyle = theme.slideBg;
-    context.lineWidth = 1.5;
-    context.stroke();
+    strokeWith(context, theme.slideBg, 1.5);
     if (index === latest) {
       ring(angle, end, 1.5);
-      context.strokeStyle = focusColor;
-      context.stroke();
+      strokeWith(context, CHART_FOCUS_RING, 1.5);
     }
     angle = end;
   }

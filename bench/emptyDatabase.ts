@@ -1,0 +1,16 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { useDatabaseFolder } from '../src/db/index.ts';
+
+/** Runs the work on a database of its own, which is gone afterwards. */
+export function onEmptyDatabase(work: () => void): void {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
+  try {
+    useDatabaseFolder(folder);
+    work();
+  } finally {
+    useDatabaseFolder(folder);
+    rmSync(folder, { recursive: true });
+  }
+}

@@ -1,0 +1,8 @@
+/** Runs one path and prints how long it took, and whether that is longer than people should wait. */
+export function measure(name: string, run: () => unknown, limit = Number.POSITIVE_INFINITY): void {
+  const start = performance.now();
+  run();
+  const time = performance.now() - start;
+  const verdict = time > limit ? `  over the limit of ${limit} ms` : '';
+  console.log(`  ${name.padEnd(44)}${time.toFixed(1).padStart(8)} ms${verdict}`);
+}

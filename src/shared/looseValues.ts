@@ -1,0 +1,15 @@
+/** Reads values that may be anything: a model's answer, a stored setting, what a page has sent. */
+
+/** Empty for anything but a text. */
+export function asText(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+export function trimmedText(value: unknown): string {
+  return asText(value).trim();
+}
+
+/** A list is none. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
