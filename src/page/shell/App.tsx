@@ -70,14 +70,14 @@ export function App() {
 }
 
 /**
- * Only who brings a model provider of their own has something to set up. The stored mode tells; asking for the state of
- * the built-in service would keep the page empty until its gateway has answered.
+ * Only who brings a model provider of their own and has entered none has something to set up. The stored mode tells;
+ * asking for the state of the built-in service would keep the page empty until its gateway has answered.
  */
 async function needsWizard(): Promise<boolean> {
-  const { getSetting } = desktopAPI.settings;
+  const { getSetting, getProviders } = desktopAPI.settings;
   try {
     const [done, mode] = await Promise.all([getSetting('firstTimeComplete'), getSetting('ai_service_mode')]);
-    return !done && mode === 'custom';
+    return !done && mode === 'custom' && (await getProviders()).length === 0;
   } catch (error) {
     console.error('Failed to check first-time status:', error);
     return false;
