@@ -73,4 +73,10 @@ it('asks a newcomer with a provider of their own for it, and only once', async (
   await page.reload();
   await editorShown();
   expect(await page.locator('.wizard-card').count()).toBe(0);
+
+  // Who has entered a provider in the settings has never met the wizard, and needs none.
+  await host.invoke('settings:setSetting', 'firstTimeComplete', false);
+  await page.reload();
+  await editorShown();
+  expect(await page.locator('.wizard-card').count()).toBe(0);
 });

@@ -39,6 +39,8 @@ function tellingAll<A extends unknown[], Result>(write: (...args: A) => Result) 
   };
 }
 
+const insertNewMap = tellingAll(insertNodeTree);
+
 export const dbHandlers: ChannelGroup<'db'> = {
   'db:listMindmaps': guarded('listMindmaps', listMindmaps),
   'db:getMindmap': guarded('getMindmap', getMindmap),
@@ -53,7 +55,9 @@ export const dbHandlers: ChannelGroup<'db'> = {
   'db:getEdges': guarded('getEdges', listEdges),
   'db:createEdge': guarded('createEdge', createEdge),
   'db:deleteEdge': guarded('deleteEdge', deleteEdge),
-  'db:insertNodeTree': guarded('insertNodeTree', tellingAll(insertNodeTree)),
+  'db:insertNodeTree': guarded('insertNodeTree', (input) =>
+    'new_map' in input ? insertNewMap(input) : insertNodeTree(input),
+  ),
   'db:writeTaskTexts': guarded('writeTaskTexts', writeTaskTexts),
   'db:restoreNodes': guarded('restoreNodes', restoreNodes),
 };
