@@ -2,11 +2,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { packBinary } from '../src/shared/api/binary.ts';
 import type { Channel, ChannelMap } from '../src/shared/api/desktopApi.ts';
+import { freePort } from '../src/web/freePort.ts';
 
 export interface RunningHost {
   url: string;
@@ -76,13 +76,4 @@ async function listening(host: ChildProcess): Promise<void> {
     }
   }
   throw new Error(`The host ended before it was ready: ${output}`);
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0);
-  await once(server, 'listening');
-  const { port } = server.address() as { port: number };
-  server.close();
-  await once(server, 'close');
-  return port;
 }

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { eventually, launchBrowser } from './browser.ts';
+import { eventually } from '../src/shared/eventually.ts';
+import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
 let host: RunningHost;

@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
+import { eventually } from '../shared/eventually.ts';
 import { createMemoryHost } from './workspace/memoryHost.ts';
 
 // The theme is read while the module loads.
@@ -10,7 +11,7 @@ const { persisted, toggleTheme, uiStore } = await import('./settings-store.ts');
 const isNumber = (value: unknown): value is number => typeof value === 'number';
 
 it('starts with the stored theme and saves each change', async () => {
-  await vi.waitFor(() => expect(document.documentElement.dataset.theme).toBe('dark'));
+  await eventually(() => expect(document.documentElement.dataset.theme).toBe('dark'));
   toggleTheme();
   const seen = [uiStore.theme, document.documentElement.dataset.theme, host.settings.get('theme')];
   expect(seen).toEqual(['light', 'light', 'light']);

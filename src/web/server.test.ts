@@ -11,14 +11,16 @@ import {
 } from 'node:fs';
 import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http';
 import { request as httpsRequest } from 'node:https';
-import { connect, createServer } from 'node:net';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getDatabase, useDatabaseFolder } from '../db/index.ts';
 import { broadcast, sseClients } from '../host/events.ts';
 import { setUserDataFolder } from '../host/paths.ts';
+import { eventually } from '../shared/eventually.ts';
 import { setLogSink } from '../shared/log.ts';
+import { freePort } from './freePort.ts';
 import { startWebServer, stopWebServer } from './server.ts';
 
 vi.mock('./discovery.ts', () => ({ startDiscovery: () => {}, stopDiscovery: () => {} }));
@@ -76,21 +78,13 @@ function write(name: string, content: string | Uint8Array): string {
   return path;
 }
 
-async function freePort(): Promise<number> {
-  const probe = createServer().listen(0);
-  await once(probe, 'listening');
-  const address = probe.address() as { port: number };
-  probe.close();
-  return address.port;
-}
-
 async function start(): Promise<void> {
   startWebServer({ handlers, rendererDir: pageDir, isPackaged: true, resourcesDir: folder });
   await logs(`[Web] HTTP server listening on port ${port}`);
 }
 
 async function logs(text: string): Promise<void> {
-  await vi.waitFor(() => expect(logged.join()).toContain(text), { interval: 5 });
+  await eventually(() => expect(logged.join()).toContain(text));
 }
 
 /** A request as it is: `fetch` would tidy up paths and refuse some headers. */
@@ -223,12 +217,12 @@ describe('events', () => {
     response.on('data', (chunk) => {
       text += chunk;
     });
-    await vi.waitFor(() => expect(sseClients.size).toBe(1));
+    await eventually(() => expect(sseClients.size).toBe(1));
     broadcast('mindmap:nodes-changed', { mindmap_id: 3 });
     const event = 'data: {"channel":"mindmap:nodes-changed","payload":{"mindmap_id":3}}\n\n';
-    await vi.waitFor(() => expect(text).toBe(`retry: 2000\n\n${event}`));
+    await eventually(() => expect(text).toBe(`retry: 2000\n\n${event}`));
     response.destroy();
-    await vi.waitFor(() => expect(sseClients.size).toBe(0));
+    await eventually(() => expect(sseClients.size).toBe(0));
   });
 
   it('do not keep the server open', async () => {
@@ -278,9 +272,9 @@ describe('uploads', () => {
 
     const aborted = connect(port, '127.0.0.1');
     aborted.write('POST /api/files HTTP/1.1\r\nHost: x\r\nContent-Length: 100\r\n\r\nhalf');
-    await vi.waitFor(() => expect(readdirSync(uploads)).toHaveLength(before.length + 1));
+    await eventually(() => expect(readdirSync(uploads)).toHaveLength(before.length + 1));
     aborted.destroy();
-    await vi.waitFor(() => expect(readdirSync(uploads)).toEqual(before));
+    await eventually(() => expect(readdirSync(uploads)).toEqual(before));
   });
 
   it('lets calls from the network read uploaded files only', async () => {

@@ -1,6 +1,7 @@
 import { render } from 'solid-js/web';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createDesktopApi } from '../../shared/api/desktopApi.ts';
+import { eventually } from '../../shared/eventually.ts';
 import type { ProviderInput } from '../../shared/records/provider.ts';
 import { WelcomeWizard } from './WelcomeWizard.tsx';
 
@@ -48,14 +49,14 @@ it('saves one provider, also when a save failed half-way and when the user goes 
 
   refuseSettings = true;
   button('下一步').click();
-  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith('保存失败: 没连上'));
+  await eventually(() => expect(alert).toHaveBeenCalledWith('保存失败: 没连上'));
   refuseSettings = false;
-  await vi.waitFor(() => expect(button('下一步').disabled).toBe(false));
+  await eventually(() => expect(button('下一步').disabled).toBe(false));
   expect(heading()).toBe('配置 AI 提供商');
 
   for (const _ of [1, 2]) {
     button('下一步').click();
-    await vi.waitFor(() => expect(heading()).toBe('准备就绪'));
+    await eventually(() => expect(heading()).toBe('准备就绪'));
     expect(settings.get('firstTimeComplete')).toBe(true);
     if (saves.length === 2) button('上一步').click();
   }

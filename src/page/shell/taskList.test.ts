@@ -1,7 +1,8 @@
 import { createRoot } from 'solid-js';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createDesktopApi } from '../../shared/api/desktopApi.ts';
 import type { EventChannel, EventMap } from '../../shared/api/events.ts';
+import { eventually } from '../../shared/eventually.ts';
 import type { Task, TaskStatus } from '../../shared/records/task.ts';
 import { isTaskRunning, noteTask } from '../workspace/runningTasks.ts';
 import { createTaskList } from './taskList.ts';
@@ -35,7 +36,7 @@ afterEach(() => dispose());
 
 const load = async (...tasks: Task[]) => {
   answerTasks(tasks);
-  await vi.waitFor(() => expect(list.loaded()).toBe(true));
+  await eventually(() => expect(list.loaded()).toBe(true));
 };
 const states = () => list.ids().map((id) => [id, list.find(id)!.status]);
 

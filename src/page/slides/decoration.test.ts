@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.ts';
 import { highlightSlideHtml } from './decoration.ts';
 
 const diagrams = vi.hoisted(() => ({ render: vi.fn() }));
@@ -45,7 +46,7 @@ it('shows a note while a diagram is drawn, then the diagram as the latest step l
   highlightSlideHtml(container, [['A'], ['B']], 1);
   expect(container.textContent).toBe('示意图绘制中…');
   finish({ svg: '<svg><g id="A"><rect/></g><g id="B"><rect/></g></svg>' });
-  await vi.waitFor(() => expect(container.querySelector('svg')).not.toBeNull());
+  await eventually(() => expect(container.querySelector('svg')).not.toBeNull());
   const styles = [...container.querySelectorAll('rect')].map((rect) => rect.getAttribute('style') ?? '');
   expect(styles.map((style) => style.includes('#ffc93c'))).toEqual([false, true]);
 });
@@ -54,7 +55,7 @@ it('shows the source of a diagram that failed, as text', async () => {
   diagrams.render.mockRejectedValue(new Error('bad'));
   container.innerHTML = mermaid('A &lt;b&gt;') + mermaid('A &lt;b&gt;');
   highlightSlideHtml(container, null, -1);
-  await vi.waitFor(() => expect(container.querySelectorAll('.qo-diagram-fallback')).toHaveLength(2));
+  await eventually(() => expect(container.querySelectorAll('.qo-diagram-fallback')).toHaveLength(2));
   highlightSlideHtml(container, null, -1);
   expect(container.querySelector('.qo-diagram-fallback')?.textContent).toBe('示意图没画成，下面是原文A <b>');
 });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createMemoryHost, type MemoryHost } from './memoryHost.ts';
 import {
@@ -28,7 +29,7 @@ afterEach(() => {
 });
 
 const openIds = () => workspaces().map((workspace) => workspace.mindmapId);
-const saved = () => vi.waitFor(() => expect(host.settings.get('open_workspaces')).toEqual(state()));
+const saved = () => eventually(() => expect(host.settings.get('open_workspaces')).toEqual(state()));
 const state = () => ({ ids: openIds(), activeId: activeWorkspaceId() });
 
 it('opens each map once, and closing the active one goes to the last that is left', async () => {
@@ -90,7 +91,7 @@ it('reads the map in front first, the hidden ones after it, and each once', asyn
   await new Promise((resolve) => setTimeout(resolve));
   expect(read).toEqual([b.id]);
   activateWorkspace(c.id);
-  await vi.waitFor(() => expect(read).toEqual([b.id, c.id]));
+  await eventually(() => expect(read).toEqual([b.id, c.id]));
   answer();
-  await vi.waitFor(() => expect(read).toEqual([b.id, c.id, a.id]));
+  await eventually(() => expect(read).toEqual([b.id, c.id, a.id]));
 });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.ts';
 import { openTestMap, type TestMap } from './scopeFixture.ts';
 
 let map: TestMap;
@@ -18,7 +19,7 @@ it('shows the newest content when an older read comes back last', async () => {
   let reads = 0;
   host.intercept((channel) => (channel === 'db:getNodes' && ++reads === 1 ? slow : undefined));
   const older = scope.load();
-  await vi.waitFor(() => expect(reads).toBe(1));
+  await eventually(() => expect(reads).toBe(1));
   host.updateNode({ id: Number(keys.A), title: '新' });
   const newer = scope.load();
   setTimeout(letGo, 5);

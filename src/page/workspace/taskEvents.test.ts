@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
+import { eventually } from '../../shared/eventually.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { Task, TaskType } from '../../shared/records/task.ts';
 import { createMemoryHost, type MemoryHost } from './memoryHost.ts';
@@ -83,7 +84,7 @@ describe('the record of running tasks', () => {
     await settle();
     await settle();
     expect(workspace.busy()).toBe(false);
-    await vi.waitFor(() => expect(host.nodes.get(node.id)!.description).toBe('{"__deck":"新的"}'));
+    await eventually(() => expect(host.nodes.get(node.id)!.description).toBe('{"__deck":"新的"}'));
   });
 });
 

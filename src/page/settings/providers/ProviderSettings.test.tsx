@@ -1,6 +1,7 @@
 import { render } from 'solid-js/web';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createDesktopApi } from '../../../shared/api/desktopApi.ts';
+import { eventually } from '../../../shared/eventually.ts';
 import type { AiProvider, ProviderInput } from '../../../shared/records/provider.ts';
 import { ProviderSettings } from './ProviderSettings.tsx';
 
@@ -37,7 +38,7 @@ beforeEach(async () => {
     send() {},
   });
   unmount = render(() => <ProviderSettings />, document.body);
-  await vi.waitFor(() => button('旧线路'));
+  await eventually(() => button('旧线路'));
 });
 afterEach(() => unmount());
 
@@ -62,7 +63,7 @@ it('saves what the form shows, a type that it does not offer and the defaults of
   type('模型 ID', ' m2');
   button('保存修改').click();
   button('保存修改').click();
-  await vi.waitFor(() => expect(document.querySelector('form')).toBeNull());
+  await eventually(() => expect(document.querySelector('form')).toBeNull());
   const { created_at, ...fields } = STORED;
   expect(saved).toEqual([
     { ...fields, model_id: ' m2', temperature: 0.7, max_tokens: 40960, is_default: true },
@@ -74,7 +75,7 @@ it('keeps an open form with its text while another provider is deleted', async (
   type('显示名称', '新名字');
   button('删除').click();
   button('确认删除').click();
-  await vi.waitFor(() => expect(() => button('另一条')).toThrow());
+  await eventually(() => expect(() => button('另一条')).toThrow());
   button('保存修改').click();
-  await vi.waitFor(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
+  await eventually(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
 });

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { eventually } from '../../../shared/eventually.ts';
 import { asciiDiagramLines, asciiLinesHtml, diagramKindOfFence, fitFontSize } from './ascii.ts';
 import { installMermaidCheckResponder } from './checkResponder.ts';
 import { litTermsAt, matchesWholeWord } from './lit.ts';
@@ -117,7 +118,7 @@ it('tells the host whether a diagram can be read', async () => {
   installMermaidCheckResponder();
   ask({ id: 'good', code: 'flowchart LR\n  A --> B' });
   ask({ id: 'bad', code: 'flowchart LR\n  A[ --> B' });
-  await vi.waitFor(() => expect(answers).toHaveLength(2), 20_000);
+  await eventually(() => expect(answers).toHaveLength(2));
   expect(answers).toContainEqual({ id: 'good', ok: true });
   expect(answers).toContainEqual({ id: 'bad', ok: false, error: expect.stringContaining('Parse error') });
 }, 30_000);
