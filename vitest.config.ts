@@ -12,8 +12,8 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,fakes}/**/*.test.ts'],
           exclude: pageTests,
-          // A busy computer is no failure.
-          testTimeout: 20_000,
+          // A busy computer is no failure. Longer than one wait for something, whose message says more.
+          testTimeout: 30_000,
           // Tests leave no key in the keyring of whoever runs them.
           env: { DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
         },
@@ -22,7 +22,7 @@ export default defineConfig({
         plugins: [solid()],
         // Solid's server build runs no effects; the stores are tested as the browser runs them.
         resolve: { conditions: ['browser', 'development'] },
-        test: { name: 'page', environment: 'jsdom', include: pageTests, testTimeout: 20_000 },
+        test: { name: 'page', environment: 'jsdom', include: pageTests, testTimeout: 30_000 },
       },
       {
         test: {

@@ -5,11 +5,11 @@ import { createServer } from 'node:net';
 
 /**
  * A port on which nobody listens, below those that the system gives to connections: one of these could be taken again
- * before the server of the test listens.
+ * before the server of the test listens. Browsers refuse 10080.
  */
 export async function freePort(): Promise<number> {
   for (;;) {
-    const port = randomInt(10_000, 16_000);
+    const port = randomInt(11_000, 16_000);
     const probe = createServer();
     try {
       await once(probe.listen(port), 'listening');

@@ -121,4 +121,4 @@ it('tells the host whether a diagram can be read', async () => {
   await eventually(() => expect(answers).toHaveLength(2));
   expect(answers).toContainEqual({ id: 'good', ok: true });
   expect(answers).toContainEqual({ id: 'bad', ok: false, error: expect.stringContaining('Parse error') });
-}, 30_000);
+});
