@@ -1,7 +1,7 @@
 /** The paths of the database that people wait for, on a file as large as years of learning make it. */
 import { closeDatabase, getDatabase } from '../src/db/index.ts';
 import { refreshAllKbCounts } from '../src/db/knowledgeBases.ts';
-import { deleteNodeTree, listNodes } from '../src/db/mindmaps.ts';
+import { deleteNodeTree, listNodes } from '../src/db/maps/mindmaps.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { measure } from './measure.ts';
 

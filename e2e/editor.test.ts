@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
-import { eventually } from '../src/shared/eventually.ts';
+import { eventually } from '../src/shared/eventually.fixture.ts';
 import type { Mindmap, MindmapNode } from '../src/shared/records/mindmap.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';

@@ -4,9 +4,9 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { freePort } from '../src/base/freePort.fixture.ts';
 import { packBinary } from '../src/shared/api/binary.ts';
 import type { Channel, ChannelMap } from '../src/shared/api/desktopApi.ts';
-import { freePort } from '../src/web/freePort.ts';
 
 export interface RunningHost {
   url: string;

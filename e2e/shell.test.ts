@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { eventually } from '../src/shared/eventually.ts';
+import { eventually } from '../src/shared/eventually.fixture.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 

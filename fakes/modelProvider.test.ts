@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildCorrectPrompt } from '../src/ai/prompts/editorMessages.ts';
+import { buildCorrectPrompt } from '../src/ai/prompts/editor/messages.ts';
 import { normalizeSlides } from '../src/shared/deck.ts';
 import { deckForPrompt } from '../src/shared/deckText.ts';
 import { sampleAnswer } from './editorAnswers.ts';

@@ -1,5 +1,5 @@
 /** A map of any size with cards as people have them: a title of ten characters, a summary of sixty, a deck of five slides. */
-import { testNode } from '../../src/page/canvas/testNode.ts';
+import { testNode } from '../../src/page/canvas/node.fixture.ts';
 import { serializeDeck } from '../../src/shared/deck.ts';
 import type { MindmapEdge, MindmapNode } from '../../src/shared/records/mindmap.ts';
 

@@ -5,7 +5,7 @@ import { createComponent } from 'solid-js';
 import { render } from 'solid-js/web';
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../../src/page/canvas/MindmapCanvas.tsx';
-import { createMemoryHost } from '../../src/page/workspace/memoryHost.ts';
+import { createMemoryHost } from '../../src/page/workspace/memoryHost.fixture.ts';
 import { createWorkspaceScope } from '../../src/page/workspace/scope.ts';
 import type { TreeItem } from '../../src/shared/records/mindmap.ts';
 import './canvasBench.ts';

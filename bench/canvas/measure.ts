@@ -1,6 +1,6 @@
 /** Takes the times of a canvas from inside its page. */
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
-import { keyed } from '../../src/page/workspace/stores.ts';
+import { keyed } from '../../src/page/canvas/stores.ts';
 import type { Figures } from './canvasBench.ts';
 import { generateMap } from './generatedMap.ts';
 

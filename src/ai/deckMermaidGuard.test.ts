@@ -6,7 +6,7 @@ import {
   guardProposalMermaid,
   unwrapMermaidReply,
 } from './deckMermaidGuard.ts';
-import { closeWindows, openWindow, startEngine } from './engineFixture.ts';
+import { closeWindows, openWindow, startEngine } from './engine.fixture.ts';
 import { handleMermaidCheckResult } from './mermaidCheck.ts';
 
 const fenced = (code: string) => `\`\`\`mermaid\n${code}\n\`\`\``;

@@ -5,9 +5,9 @@
 import { normalizeSlides, type Slide } from '../shared/deck.ts';
 import { log } from '../shared/log.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
-import { executeRaw } from './AIService.ts';
 import { checkMermaidSyntax, type MermaidVerdict } from './mermaidCheck.ts';
-import { buildMermaidRepairPrompt } from './prompts/editorMessages.ts';
+import { executeRaw } from './modelCall.ts';
+import { buildMermaidRepairPrompt } from './prompts/editor/messages.ts';
 
 export interface MermaidGuardOptions {
   provider: AiProvider;

@@ -3,7 +3,7 @@ import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import type { EditorTaskType } from '../shared/records/task.ts';
-import { executeRaw } from './AIService.ts';
+import { executeRaw } from './modelCall.ts';
 import {
   buildAskPrompt,
   buildCorrectPrompt,
@@ -11,8 +11,8 @@ import {
   buildExpandPrompt,
   buildGeneratePrompt,
   buildSourceMapPrompt,
-} from './prompts/editorMessages.ts';
-import { CORRECT_DECK_SCHEMA, ENRICH_DECK_SCHEMA, MINDMAP_JSON_SCHEMA } from './prompts/schemas.ts';
+} from './prompts/editor/messages.ts';
+import { CORRECT_DECK_SCHEMA, ENRICH_DECK_SCHEMA, MINDMAP_JSON_SCHEMA } from './prompts/editor/schemas.ts';
 import type { JsonSchema } from './structuredReply.ts';
 
 interface EditorMaterial {

@@ -1,5 +1,5 @@
 /** Asks a page whether a diagram parses: the renderer lives there. */
-import { focusedOrFirstWindow } from '../host/events.ts';
+import { focusedOrFirstWindow } from '../base/events.ts';
 import type { MermaidCheckResult } from '../shared/api/events.ts';
 
 /** No verdict (null) means that no page could tell. */

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { updateNode } from '../db/mindmaps.ts';
-import { deck, type Engine, startEngine } from './engineFixture.ts';
+import { updateNode } from '../db/maps/mindmaps.ts';
+import { deck, type Engine, startEngine } from './engine.fixture.ts';
 import { buildNodeContext, nodePathTitles } from './nodeContext.ts';
 
 let engine: Engine;

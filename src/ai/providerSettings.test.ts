@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { beforeEach, expect, it } from 'vitest';
+import { setUserDataFolder } from '../base/paths.ts';
+import { openSecret, sealSecret } from '../base/secrets.ts';
 import { getProvider, insertProvider } from '../db/providers.ts';
-import { reopenDatabase, useTemporaryDatabase } from '../db/temporaryDatabase.ts';
-import { setUserDataFolder } from '../host/paths.ts';
-import { openSecret, sealSecret } from '../host/secrets.ts';
+import { reopenDatabase, useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
 import { listProvidersForPages, openFormKey, saveProvider } from './providerSettings.ts';
 

@@ -1,8 +1,9 @@
 /** The providers as the settings page lists and saves them. Their keys are sealed; a page never sees a plain one. */
+
+import { openSecret, sealPlainSecret } from '../base/secrets.ts';
 import { getAiServiceMode } from '../builtin/aiServiceMode.ts';
 import { builtinProviderId, maskBuiltinProviderKey, resolveProviderApiKey } from '../builtin/providerRow.ts';
 import { insertProvider, listProviders, setProviderKey, updateProvider } from '../db/providers.ts';
-import { openSecret, sealPlainSecret } from '../host/secrets.ts';
 import type { AiProvider, ProviderInput } from '../shared/records/provider.ts';
 
 /** The built-in service's row is listed only while that service does the work. */

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getDatabase } from '../db/index.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
-import { type Engine, startEngine } from './engineFixture.ts';
+import { type Engine, startEngine } from './engine.fixture.ts';
 import { getDriver, testProvider } from './providers.ts';
 
 let engine: Engine;

@@ -1,6 +1,7 @@
 /** Turns a provider's record into a driver: chat messages in, one complete reply out. */
+
+import { openSecret } from '../base/secrets.ts';
 import { findDefaultProvider } from '../db/providers.ts';
-import { openSecret } from '../host/secrets.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';

@@ -1,6 +1,7 @@
 /** The account record. Whoever changes it patches what is stored now: a copy kept over a wait may be old. */
+
+import { sealPlainSecret, sealSecret } from '../base/secrets.ts';
 import { readSettingText, writeSetting, writeSettingText } from '../db/settings.ts';
-import { sealPlainSecret, sealSecret } from '../host/secrets.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import { generateBuiltinAccount } from './accountKey.ts';

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { refusal } from '../../fakes/gateway.ts';
+import { openSecret } from '../base/secrets.ts';
 import {
   deleteProvider,
   findDefaultProvider,
@@ -8,12 +9,11 @@ import {
   setDefaultProvider,
 } from '../db/providers.ts';
 import { readSetting } from '../db/settings.ts';
-import { openSecret } from '../host/secrets.ts';
-import { getEmbeddingConfig, saveEmbeddingConfig } from '../kb/embeddingSettings.ts';
-import { readTtsConfig, setTtsProviderAndEnabled } from '../speech/ttsSettings.ts';
+import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
+import { readTtsConfig, setTtsProviderAndEnabled } from '../endpoints/ttsSettings.ts';
 import { loadBuiltinState } from './account.ts';
 import { builtinStatus, setAiServiceMode, startBuiltinService } from './builtinService.ts';
-import { passTime, replyTo, requestsTo, useGateway } from './gatewayFixture.ts';
+import { passTime, replyTo, requestsTo, useGateway } from './gateway.fixture.ts';
 import { DEFAULT_BUILTIN_EMBED_MODEL } from './installation.ts';
 import { builtinProviderId } from './providerRow.ts';
 

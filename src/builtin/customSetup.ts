@@ -5,8 +5,8 @@ import {
   copyEmbeddingSettings,
   type EmbeddingSettingTexts,
   restoreEmbeddingSettings,
-} from '../kb/embeddingSettings.ts';
-import { readTtsConfig, setTtsProviderAndEnabled, type TtsProviderId } from '../speech/ttsSettings.ts';
+} from '../endpoints/embeddingSettings.ts';
+import { readTtsConfig, setTtsProviderAndEnabled, type TtsProviderId } from '../endpoints/ttsSettings.ts';
 import { builtinProviderId } from './providerRow.ts';
 
 interface CustomSnapshot {

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { refusal } from '../../fakes/gateway.ts';
 import type { Reply } from '../../fakes/jsonServer.ts';
 import type { BuiltinApiError } from './BuiltinApiError.ts';
+import { useGateway } from './gateway.fixture.ts';
 import { createBuiltinClient } from './gatewayClient.ts';
-import { useGateway } from './gatewayFixture.ts';
 
 const gateway = useGateway();
 

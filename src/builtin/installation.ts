@@ -1,10 +1,11 @@
 /** Makes the built-in service the default for chats, embeddings and speech. */
+
+import { openSecret } from '../base/secrets.ts';
 import { getDatabase } from '../db/index.ts';
 import { findDefaultProvider, insertProvider, updateProvider } from '../db/providers.ts';
-import { openSecret } from '../host/secrets.ts';
-import { getEmbeddingConfig, saveEmbeddingConfig } from '../kb/embeddingSettings.ts';
+import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
+import { readTtsConfig, setTtsProviderAndEnabled } from '../endpoints/ttsSettings.ts';
 import { log } from '../shared/log.ts';
-import { readTtsConfig, setTtsProviderAndEnabled } from '../speech/ttsSettings.ts';
 import { loadBuiltinState, updateBuiltinAccount } from './account.ts';
 import { getAiServiceMode } from './aiServiceMode.ts';
 import { readCustomSnapshot, saveCustomSnapshot } from './customSetup.ts';

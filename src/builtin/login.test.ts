@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { refusal } from '../../fakes/gateway.ts';
+import { openSecret } from '../base/secrets.ts';
 import { readSetting, readSettingText, writeSetting, writeSettingText } from '../db/settings.ts';
-import { openSecret } from '../host/secrets.ts';
-import { getEmbeddingConfig, saveEmbeddingConfig } from '../kb/embeddingSettings.ts';
+import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { hasBuiltinAccount, loadBuiltinState, updateBuiltinAccount } from './account.ts';
 import { LOGIN_MESSAGE_PREFIX } from './accountKey.ts';
-import { passTime, replyTo, requestsTo, useGateway } from './gatewayFixture.ts';
+import { passTime, replyTo, requestsTo, useGateway } from './gateway.fixture.ts';
 import {
   builtinTokenForTts,
   ensureBuiltinLogin,

@@ -1,8 +1,9 @@
 /** Signs the installation in to the gateway, keeps the token fresh, and runs gateway calls with it. */
+
+import { openSecret, sealSecret } from '../base/secrets.ts';
 import { setProviderKey } from '../db/providers.ts';
 import { nowUnixSeconds } from '../db/time.ts';
-import { openSecret, sealSecret } from '../host/secrets.ts';
-import { getEmbeddingConfig, saveEmbeddingConfig } from '../kb/embeddingSettings.ts';
+import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { log } from '../shared/log.ts';
 import {
   type BuiltinAccount,

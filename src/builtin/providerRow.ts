@@ -1,6 +1,7 @@
 /** The row among the model providers that stands for the built-in service. Its key is the account's login token. */
+
+import { openSecret } from '../base/secrets.ts';
 import { getProvider, listProviders } from '../db/providers.ts';
-import { openSecret } from '../host/secrets.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import { loadBuiltinState } from './account.ts';
 import { isBuiltinApiBase } from './serviceAddress.ts';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { refusal } from '../../fakes/gateway.ts';
-import { passTime, replyTo, requestsTo, useGateway } from './gatewayFixture.ts';
+import { passTime, replyTo, requestsTo, useGateway } from './gateway.fixture.ts';
 import { checkForUpdate, updateDownloadUrl, updateStatus } from './updateCheck.ts';
 
 const gateway = useGateway();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createAgent, getAgentPersona, getAgentVoice, updateAgent } from './agents.ts';
 import { FACTORY_AGENTS } from './factoryAgents.ts';
-import { useTemporaryDatabase } from './temporaryDatabase.ts';
+import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 useTemporaryDatabase();
 

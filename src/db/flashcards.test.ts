@@ -14,8 +14,8 @@ import {
   updateFlashcard,
 } from './flashcards.ts';
 import { getDatabase } from './index.ts';
-import { createNode } from './mindmaps.ts';
-import { useTemporaryDatabase } from './temporaryDatabase.ts';
+import { createNode } from './maps/mindmaps.ts';
+import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 useTemporaryDatabase();
 

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setLogSink } from '../shared/log.ts';
 import { deleteAgent, listAgents } from './agents.ts';
 import { getDatabase, isFtsAvailable } from './index.ts';
-import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from './temporaryDatabase.ts';
+import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 const databaseFile = useTemporaryDatabase();
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { listPromptOverrides, promptOverrideStore, putPromptOverride } from './promptOverrides.ts';
-import { useTemporaryDatabase } from './temporaryDatabase.ts';
+import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 useTemporaryDatabase();
 

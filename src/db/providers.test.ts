@@ -9,7 +9,7 @@ import {
   setProviderKey,
   updateProvider,
 } from './providers.ts';
-import { useTemporaryDatabase } from './temporaryDatabase.ts';
+import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 useTemporaryDatabase();
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { deleteSetting, readSetting, writeSetting } from './settings.ts';
-import { useTemporaryDatabase } from './temporaryDatabase.ts';
+import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 useTemporaryDatabase();
 

@@ -1,9 +1,9 @@
 /** Where the host's log goes: the console and a file, each from a level of its own. */
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { userDataPath } from '../base/paths.ts';
 import { type LogLevel, setLogSink } from '../shared/log.ts';
 import { isPackaged } from './build.ts';
-import { userDataPath } from './paths.ts';
 
 const LEVELS: LogLevel[] = ['debug', 'info', 'warn', 'error'];
 const CONSOLE_LEVEL: LogLevel = isPackaged ? 'error' : 'debug';

@@ -4,6 +4,8 @@
  */
 import { cleanupExpired } from '../ai/callLog.ts';
 import { attachPromptOverrideStore } from '../ai/promptRegistry/overrideStore.ts';
+import { ensureImagesFolder } from '../base/images.ts';
+import { setUserDataFolder, userDataPath } from '../base/paths.ts';
 import { startBuiltinService } from '../builtin/builtinService.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledgeBases.ts';
@@ -12,12 +14,10 @@ import { getWebAccessInfo } from '../web/addresses.ts';
 import { startWebServer, stopWebServer } from '../web/server.ts';
 import { devServerUrl, isPackaged, pageFolder, resourcesFolder } from './build.ts';
 import { CHANNEL_HANDLERS } from './channels/table.ts';
-import { ensureImagesFolder } from './images.ts';
 import { cleanUpInterruptedWork } from './interruptedWork.ts';
 import { startLog } from './logging.ts';
 import { createMainWindow, getMainWindow } from './mainWindow.ts';
 import { pageServices } from './pageServices.ts';
-import { setUserDataFolder, userDataPath } from './paths.ts';
 import { findBrowser, hasDisplay } from './shell/browserProgram.ts';
 import { browserShell } from './shell/browserWindow.ts';
 import type { DesktopShell } from './shell/DesktopShell.ts';

@@ -1,5 +1,5 @@
 /** The one window of the program, or none: while it is closed on macOS, and on computers that can't show it. */
-import { setTargetWindow, setWindowSource } from './events.ts';
+import { setTargetWindow, setWindowSource } from '../base/events.ts';
 import type { DesktopShell, PageServices, ShellWindow, WindowEvents } from './shell/DesktopShell.ts';
 
 let mainWindow: ShellWindow | null = null;

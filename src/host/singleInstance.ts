@@ -5,7 +5,7 @@
 import { watch, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { userDataDir } from './paths.ts';
+import { userDataDir } from '../base/paths.ts';
 
 /** Held for the whole life of the process: the lock goes when the object does. */
 let lock: Database.Database | null = null;

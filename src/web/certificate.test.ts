@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createSecureContext } from 'node:tls';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { setUserDataFolder } from '../host/paths.ts';
+import { setUserDataFolder } from '../base/paths.ts';
 import { listLanIPv4 } from './addresses.ts';
 import { lanFingerprint, loadOrCreateTlsCertificate } from './certificate.ts';
 

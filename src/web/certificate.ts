@@ -5,7 +5,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createSecureContext } from 'node:tls';
-import { userDataDir } from '../host/paths.ts';
+import { userDataDir } from '../base/paths.ts';
 import { log } from '../shared/log.ts';
 import { listLanIPv4 } from './addresses.ts';
 

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import { sseClients } from '../host/events.ts';
+import { sseClients } from '../base/events.ts';
 
 const PING_INTERVAL_MS = 25_000;
 

@@ -2,8 +2,8 @@
 import { existsSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { imagePath } from '../host/images.ts';
-import { resolveInside, userDataPath } from '../host/paths.ts';
+import { imagePath } from '../base/images.ts';
+import { resolveInside, userDataPath } from '../base/paths.ts';
 import { log } from '../shared/log.ts';
 import { androidShellPath } from './addresses.ts';
 import { type ByteRange, openFile, sendError, sendFile } from './answers.ts';

@@ -15,12 +15,12 @@ import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { broadcast, sseClients } from '../base/events.ts';
+import { freePort } from '../base/freePort.fixture.ts';
+import { setUserDataFolder } from '../base/paths.ts';
 import { getDatabase, useDatabaseFolder } from '../db/index.ts';
-import { broadcast, sseClients } from '../host/events.ts';
-import { setUserDataFolder } from '../host/paths.ts';
-import { eventually } from '../shared/eventually.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
 import { setLogSink } from '../shared/log.ts';
-import { freePort } from './freePort.ts';
 import { startWebServer, stopWebServer } from './server.ts';
 
 vi.mock('./discovery.ts', () => ({ startDiscovery: () => {}, stopDiscovery: () => {} }));

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { insertFlashcard, setFlashcardsCollected } from '../flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { SCHEMA_SQL } from '../schema/schema.ts';
-import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from '../temporaryDatabase.ts';
+import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';
 import { runMigrations } from './migrations.ts';
 import { rebuildTable } from './tables.ts';
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { useTemporaryDatabase } from '../../db/temporaryDatabase.ts';
+import { useTemporaryDatabase } from '../../db/temporaryDatabase.fixture.ts';
 import { agentHandlers } from './agents.ts';
 
 useTemporaryDatabase();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Engine, startEngine } from '../../ai/engineFixture.ts';
+import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { getTaskById, getTasks } from '../../ai/taskRows.ts';
 import type { Task } from '../../shared/records/task.ts';
 import { aiHandlers } from './ai.ts';

@@ -1,14 +1,14 @@
 import { getLogById, getLogsByTaskId } from '../../ai/callLog.ts';
-import { composeDeckFromArticle } from '../../ai/DeckComposer.ts';
+import { composeDeckFromArticle } from '../../ai/deckFromArticle.ts';
 import { getDefaultProvider, testProvider } from '../../ai/providers.ts';
-import { generateSlideAnimation, getSlideAnimation } from '../../ai/SlideAnimator.ts';
-import { createTask, deleteTask, startTask, stopTask } from '../../ai/TaskManager.ts';
+import { generateSlideAnimation, getSlideAnimation } from '../../ai/slideAnimations.ts';
 import { getTasks } from '../../ai/taskRows.ts';
+import { createTask, deleteTask, startTask, stopTask } from '../../ai/tasks.ts';
+import { getTargetWindow } from '../../base/events.ts';
 import { findDefaultProvider, getProvider } from '../../db/providers.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { log } from '../../shared/log.ts';
 import type { SlideRef } from '../../shared/records/slideAnimation.ts';
-import { getTargetWindow } from '../events.ts';
 import { guarded } from './guarded.ts';
 
 export const aiHandlers: ChannelGroup<'ai'> = {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { refusal } from '../../../fakes/gateway.ts';
+import { openSecret } from '../../base/secrets.ts';
 import { startBuiltinService } from '../../builtin/builtinService.ts';
-import { passTime, requestsTo, useGateway } from '../../builtin/gatewayFixture.ts';
+import { passTime, requestsTo, useGateway } from '../../builtin/gateway.fixture.ts';
 import { getProvider } from '../../db/providers.ts';
 import type { Channel, ChannelMap } from '../../shared/api/desktopApi.ts';
-import { openSecret } from '../secrets.ts';
 import { CHANNEL_HANDLERS } from './table.ts';
 
 const gateway = useGateway();

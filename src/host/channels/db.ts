@@ -1,3 +1,4 @@
+import { broadcast } from '../../base/events.ts';
 import {
   canHangUnder,
   createEdge,
@@ -12,10 +13,9 @@ import {
   listNodes,
   updateMindmap,
   updateNode,
-} from '../../db/mindmaps.ts';
-import { importMindmap, insertNodeTree, restoreNodes, writeTaskTexts } from '../../db/nodeTrees.ts';
+} from '../../db/maps/mindmaps.ts';
+import { importMindmap, insertNodeTree, restoreNodes, writeTaskTexts } from '../../db/maps/nodeTrees.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
-import { broadcast } from '../events.ts';
 import { guarded } from './guarded.ts';
 
 /** Two devices that change one map at once could else hang a card where nobody ever sees it again. */

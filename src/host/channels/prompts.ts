@@ -4,7 +4,7 @@ import {
   revertPromptSpec,
   setPromptBlockOverride,
 } from '../../ai/promptRegistry/overrides.ts';
-import '../../ai/prompts/editorSpecs.ts';
+import '../../ai/prompts/editor/specs.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { asText } from '../../shared/looseValues.ts';
 import { guarded } from './guarded.ts';

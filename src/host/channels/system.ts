@@ -1,6 +1,6 @@
+import { savePastedImage } from '../../base/images.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { getWebAccessInfo } from '../../web/addresses.ts';
-import { savePastedImage } from '../images.ts';
 import { getMainWindow } from '../mainWindow.ts';
 import { guarded } from './guarded.ts';
 

@@ -1,5 +1,5 @@
 /** What the host needs of a desktop. One shell shows a window; the other has none, and people use a browser. */
-import type { EventWindow } from '../events.ts';
+import type { EventWindow } from '../../base/events.ts';
 
 export interface ShellWindow extends EventWindow {
   /** In front of all others, restored when it was minimized. */

@@ -1,5 +1,5 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
-import { uiStore } from '../settings-store.ts';
+import { uiStore } from '../ui/pageSettings.ts';
 import './canvas.css';
 import type { CardActionHit } from './card/state.ts';
 import { CanvasEngine } from './engine/CanvasEngine.ts';

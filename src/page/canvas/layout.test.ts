@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { layoutMindmapTree } from './layout.ts';
-import { testNode } from './testNode.ts';
+import { testNode } from './node.fixture.ts';
 
 interface Card {
   id: number;

@@ -1,6 +1,7 @@
 /** What the canvas needs of an open map: its stores, its card state, and the edits that change its structure. */
-import type { CanvasViewStore, MindmapStore, ReorderPosition } from '../workspace/stores.ts';
+
 import type { CardUiState } from './card/state.ts';
+import type { CanvasViewStore, MindmapStore, ReorderPosition } from './stores.ts';
 
 export interface CanvasScope {
   mm: MindmapStore;

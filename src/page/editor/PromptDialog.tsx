@@ -1,7 +1,7 @@
 import { createSignal, Show } from 'solid-js';
 import { isComposing } from '../ui/composing.ts';
 import { Modal } from '../ui/Modal.tsx';
-import { createQueue } from '../workspace/queue.ts';
+import { createQueue } from '../ui/queue.ts';
 
 export interface PromptRequest {
   title: string;

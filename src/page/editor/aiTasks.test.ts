@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { TaskRequest } from '../../shared/records/task.ts';
-import { openTestMap, type TestMap } from '../workspace/scopeFixture.ts';
+import { openTestMap, type TestMap } from '../workspace/scope.fixture.ts';
 import { type NodeTaskType, startAiTask } from './aiTasks.ts';
 import type { PromptRequest } from './PromptDialog.tsx';
 import { askAboutSelection } from './passageQuestion.ts';

@@ -1,8 +1,8 @@
 import './app.css';
 import { createEffect, createSignal, For, onMount, Show } from 'solid-js';
 import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
-import { toggleTaskCenter, uiStore } from '../settings-store.ts';
 import { onDemand } from '../ui/onDemand.tsx';
+import { toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
 import { activeWorkspace, restoreOpenWorkspaces, workspaces } from '../workspace/registry.ts';
 import { isTaskRunning } from '../workspace/runningTasks.ts';
 import { subscribeTaskEvents } from '../workspace/taskEvents.ts';

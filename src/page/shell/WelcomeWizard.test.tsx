@@ -1,7 +1,7 @@
 import { render } from 'solid-js/web';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createDesktopApi } from '../../shared/api/desktopApi.ts';
-import { eventually } from '../../shared/eventually.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import type { ProviderInput } from '../../shared/records/provider.ts';
 import { WelcomeWizard } from './WelcomeWizard.tsx';
 

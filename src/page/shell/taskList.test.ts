@@ -2,7 +2,7 @@ import { createRoot } from 'solid-js';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createDesktopApi } from '../../shared/api/desktopApi.ts';
 import type { EventChannel, EventMap } from '../../shared/api/events.ts';
-import { eventually } from '../../shared/eventually.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import type { Task, TaskStatus } from '../../shared/records/task.ts';
 import { isTaskRunning, noteTask } from '../workspace/runningTasks.ts';
 import { createTaskList } from './taskList.ts';

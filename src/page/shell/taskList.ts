@@ -2,7 +2,7 @@
 import { createMemo, createSignal, onCleanup, onMount } from 'solid-js';
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import type { Task } from '../../shared/records/task.ts';
-import { createQueue } from '../workspace/queue.ts';
+import { createQueue } from '../ui/queue.ts';
 import { hideTask } from '../workspace/runningTasks.ts';
 
 export function createTaskList() {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { eventually } from '../../shared/eventually.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import { highlightSlideHtml } from './decoration.ts';
 
 const diagrams = vi.hoisted(() => ({ render: vi.fn() }));
-vi.mock('./diagrams/renderer.ts', () => ({ loadDiagramRenderer: async () => diagrams }));
+vi.mock('../diagrams/renderer.ts', () => ({ loadDiagramRenderer: async () => diagrams }));
 
 let container: HTMLElement;
 beforeEach(() => {

@@ -3,17 +3,17 @@
  * names lights up. Every pass may follow any other; whatever stands already is only lit anew.
  */
 import './decoration.css';
-import { escapeHtmlText } from '../ui/markdown/escape.ts';
 import {
   asciiDiagramLines,
   asciiLinesHtml,
   type DiagramKind,
   diagramKindOfFence,
   fitFontSize,
-} from './diagrams/ascii.ts';
-import { diagramHasError, diagramSvg, renderDiagram } from './diagrams/cache.ts';
-import { highlightDiagramSvg } from './diagrams/highlight.ts';
-import { type LitTerms, litTermsAt, textMatchesLit } from './diagrams/lit.ts';
+} from '../diagrams/ascii.ts';
+import { diagramHasError, diagramSvg, renderDiagram } from '../diagrams/cache.ts';
+import { highlightDiagramSvg } from '../diagrams/highlight.ts';
+import { type LitTerms, litTermsAt, textMatchesLit } from '../diagrams/lit.ts';
+import { escapeHtmlText } from '../ui/markdown/escape.ts';
 
 const LIT_BLOCKS = 'h1, h2, h3, h4, h5, h6, p, li, tr, blockquote, pre';
 const ASCII_FONT_SIZE = 13;

@@ -18,7 +18,7 @@ import {
   nextChildSortOrder,
 } from '../../shared/tree.ts';
 import { keepFolding } from '../canvas/engine/autoCollapse.ts';
-import { type EdgeMap, keyed, type MindmapStore } from './stores.ts';
+import { type EdgeMap, keyed, type MindmapStore } from '../canvas/stores.ts';
 
 export type NodeFields = Partial<
   Pick<MindmapNode, 'title' | 'content' | 'description' | 'parent_id' | 'level' | 'sort_order' | 'collapsed'>

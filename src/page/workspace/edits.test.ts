@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { openTestMap, type TestMap } from './scopeFixture.ts';
+import { openTestMap, type TestMap } from './scope.fixture.ts';
 
 let map: TestMap;
 beforeEach(async () => {

@@ -2,6 +2,7 @@
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { ancestors, childrenInOrder, hasChildren } from '../../shared/tree.ts';
 import type { MapEdits, NewChildFields } from '../canvas/scope.ts';
+import type { ReorderPosition } from '../canvas/stores.ts';
 import {
   canHangUnder,
   changedFields,
@@ -15,7 +16,6 @@ import {
   sameFields,
 } from './changes.ts';
 import type { OpenMap } from './openMap.ts';
-import type { ReorderPosition } from './stores.ts';
 import type { UndoManager } from './undo.ts';
 
 interface WorkspaceEdits extends MapEdits {

@@ -1,7 +1,7 @@
 /** What edits, undo steps and task results share of one open map. */
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
-import type { Queue } from './queue.ts';
-import type { CanvasViewStore, MindmapStore } from './stores.ts';
+import type { CanvasViewStore, MindmapStore } from '../canvas/stores.ts';
+import type { Queue } from '../ui/queue.ts';
 
 /** What an open map asks of the canvas that draws it. */
 export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout'>;

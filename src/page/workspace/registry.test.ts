@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { eventually } from '../../shared/eventually.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
-import { createMemoryHost, type MemoryHost } from './memoryHost.ts';
+import { createMemoryHost, type MemoryHost } from './memoryHost.fixture.ts';
 import {
   activateWorkspace,
   activeWorkspaceId,
@@ -11,7 +11,7 @@ import {
   setEditorPageShown,
   workspaces,
 } from './registry.ts';
-import { createTestCanvas } from './scopeFixture.ts';
+import { createTestCanvas } from './scope.fixture.ts';
 
 let host: MemoryHost;
 let a: Mindmap;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { eventually } from '../../shared/eventually.ts';
-import { openTestMap, type TestMap } from './scopeFixture.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
+import { openTestMap, type TestMap } from './scope.fixture.ts';
 
 let map: TestMap;
 beforeEach(async () => {

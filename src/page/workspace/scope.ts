@@ -2,11 +2,11 @@
 import { batch, createSignal } from 'solid-js';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createCardUiState } from '../canvas/card/state.ts';
+import { createCanvasViewStore, createMindmapStore } from '../canvas/stores.ts';
+import { createQueue } from '../ui/queue.ts';
 import { createMapEdits } from './edits.ts';
 import { loadMindmapGraph } from './graph.ts';
 import type { MapCanvas, OpenMap } from './openMap.ts';
-import { createQueue } from './queue.ts';
-import { createCanvasViewStore, createMindmapStore } from './stores.ts';
 import { createUndoManager } from './undo.ts';
 
 interface LoadOptions {

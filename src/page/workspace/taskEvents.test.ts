@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
-import { eventually } from '../../shared/eventually.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { Task, TaskType } from '../../shared/records/task.ts';
-import { createMemoryHost, type MemoryHost } from './memoryHost.ts';
+import { createMemoryHost, type MemoryHost } from './memoryHost.fixture.ts';
 import { closeWorkspace, openWorkspace, workspaces } from './registry.ts';
 import { isTaskRunning } from './runningTasks.ts';
-import { createTestCanvas } from './scopeFixture.ts';
+import { createTestCanvas } from './scope.fixture.ts';
 import { subscribeTaskEvents } from './taskEvents.ts';
 import type { Workspace } from './workspace.ts';
 

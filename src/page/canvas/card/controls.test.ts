@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { TextSelection } from '../markdown/model.ts';
-import { testNode } from '../testNode.ts';
-import { useSquareFont } from '../text/testMeasurer.ts';
+import { testNode } from '../node.fixture.ts';
+import { useSquareFont } from '../text/measurer.fixture.ts';
 import { cardTextRegions } from './areas.ts';
 import { askBubbleRect, flashcardPillRect, flashcardPillText, sourceIconRect } from './badges.ts';
 import { actionRowsHeight, cardActionButtons } from './buttons.ts';

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { serializeDeck } from '../../../shared/deck.ts';
-import { testNode } from '../testNode.ts';
-import { useSquareFont } from '../text/testMeasurer.ts';
+import { testNode } from '../node.fixture.ts';
+import { useSquareFont } from '../text/measurer.fixture.ts';
 import { setActiveThemeName } from '../theme.ts';
 import { cardTextRegions, slideFrameRect } from './areas.ts';
 import { measureCollapsedCard, measureExpandedCard } from './measure.ts';

@@ -8,7 +8,7 @@ import {
   stepLitTermLists,
 } from '../../../shared/deckText.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
-import { onDiagramsChanged } from '../../slides/diagrams/cache.ts';
+import { onDiagramsChanged } from '../../diagrams/cache.ts';
 import { chartBandLayout } from '../chart/chart.ts';
 import { layoutMarkdownDocument } from '../markdown/document.ts';
 import type { MarkdownLayout } from '../markdown/model.ts';

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { validateChartSpec } from '../../../shared/deckChart.ts';
-import { useSquareFont } from '../text/testMeasurer.ts';
+import { useSquareFont } from '../text/measurer.fixture.ts';
 import { chartBandLayout, drawChart, niceAxisMax } from './chart.ts';
 import { CHART_FOCUS_RING, SERIES_COLORS } from './colors.ts';
 import { fitTextWithEllipsis, formatChartNumber } from './texts.ts';

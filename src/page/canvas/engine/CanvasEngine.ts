@@ -6,8 +6,7 @@
 import { batch } from 'solid-js';
 import { parseDeck } from '../../../shared/deck.ts';
 import { findRootNode, type NodeMap } from '../../../shared/tree.ts';
-import { onDiagramsChanged } from '../../slides/diagrams/cache.ts';
-import type { EdgeMap } from '../../workspace/stores.ts';
+import { onDiagramsChanged } from '../../diagrams/cache.ts';
 import { callSiteTrace } from '../callSiteTrace.ts';
 import type { MasteryState } from '../card/badges.ts';
 import { CONTENT_FONT, TITLE_FONT } from '../card/metrics.ts';
@@ -18,6 +17,7 @@ import { boundsOf, centredOn, clamp, type Rect, roundedView, type View } from '.
 import type { TextSelection } from '../markdown/model.ts';
 import { onCanvasImageLoaded } from '../markdown/pictureCache.ts';
 import type { CanvasScope } from '../scope.ts';
+import type { EdgeMap } from '../stores.ts';
 import { measureTextWidth } from '../text/width.ts';
 import { activeThemeName, setActiveThemeName, type ThemeName } from '../theme.ts';
 import type { AnchorMode } from './anchor.ts';

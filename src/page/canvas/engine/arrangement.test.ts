@@ -1,10 +1,10 @@
 import { createEffect, createRoot, on } from 'solid-js';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { serializeDeck } from '../../../shared/deck.ts';
-import { createCanvasViewStore, createMindmapStore } from '../../workspace/stores.ts';
 import { createCardUiState } from '../card/state.ts';
+import { testNode } from '../node.fixture.ts';
 import type { CanvasScope } from '../scope.ts';
-import { testNode } from '../testNode.ts';
+import { createCanvasViewStore, createMindmapStore } from '../stores.ts';
 import { setTextMeasurer } from '../text/width.ts';
 import { createArrangement } from './arrangement.ts';
 

@@ -5,10 +5,10 @@
 import { batch } from 'solid-js';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { isNodeVisible, type NodeMap } from '../../../shared/tree.ts';
-import type { EdgeMap } from '../../workspace/stores.ts';
 import { type Point, type Size, type View, worldInView } from '../geometry.ts';
 import { layoutMindmapTree, type TreeLayout } from '../layout.ts';
 import type { CanvasScope } from '../scope.ts';
+import type { EdgeMap } from '../stores.ts';
 import { type AnchorMode, anchorShift } from './anchor.ts';
 import { createAutoCollapse, keepFolding } from './autoCollapse.ts';
 import { createGlide } from './glide.ts';

@@ -1,5 +1,5 @@
 /** Paints one frame: the grid, then in world units the edges, the cards and what lies on top of them. */
-import type { CanvasState } from '../../workspace/stores.ts';
+
 import { roundRectPath } from '../brush.ts';
 import { askBubbleRect, drawAskBubble, drawCollapseButton, drawMasteryDot } from '../card/badges.ts';
 import { DISTANT_ZOOM, drawDistantCards } from '../card/distant.ts';
@@ -7,6 +7,7 @@ import { CARD_RADIUS } from '../card/metrics.ts';
 import type { CardMeasure, CollapsedCardMeasure } from '../card/model.ts';
 import { drawDeck, drawNodeCard } from '../card/painter.ts';
 import { clamp, type Size, worldInView } from '../geometry.ts';
+import type { CanvasState } from '../stores.ts';
 import type { CardExtras } from './cardExtras.ts';
 import type { CelebrationEffect } from './celebration.ts';
 import type { Glide } from './glide.ts';

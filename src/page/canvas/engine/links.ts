@@ -1,7 +1,8 @@
 /** The grid, the edges between cards, and the line that shows where a dragged card would be put. */
-import type { ReorderPosition } from '../../workspace/stores.ts';
+
 import { circlePath, strokeWith } from '../brush.ts';
 import { type Rect, rectsMeet, rightMiddle, type Size, type View } from '../geometry.ts';
+import type { ReorderPosition } from '../stores.ts';
 import { activeCanvasTheme } from '../theme.ts';
 import type { SceneEdge } from './scene.ts';
 

@@ -4,9 +4,9 @@
  */
 import type { MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
 import { hasChildren, type NodeMap, visibleNodes } from '../../../shared/tree.ts';
-import type { EdgeMap } from '../../workspace/stores.ts';
 import type { CardMeasure, ExpandedCardMeasure } from '../card/model.ts';
 import { type Rect, rectsMeet } from '../geometry.ts';
+import type { EdgeMap } from '../stores.ts';
 import type { OpenCard } from './openCard.ts';
 
 export interface SceneCard {

@@ -1,7 +1,8 @@
 /** What releasing a dragged card would do. */
-import type { DropAction, ReorderPosition } from '../../workspace/stores.ts';
+
 import type { SceneCard } from '../engine/scene.ts';
 import { inRect, type Point } from '../geometry.ts';
+import type { DropAction, ReorderPosition } from '../stores.ts';
 import { topmostCard } from './hitTests.ts';
 
 export interface Drop {

@@ -1,6 +1,5 @@
 /** What lies under a point. Points are CSS pixels from the canvas's top-left corner; all edges count as inside. */
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
-import type { CanvasState } from '../../workspace/stores.ts';
 import { cardTextRegions } from '../card/areas.ts';
 import {
   askBubbleRect,
@@ -25,6 +24,7 @@ import {
 } from '../geometry.ts';
 import type { Caret } from '../markdown/model.ts';
 import { caretAtPoint } from '../markdown/selection.ts';
+import type { CanvasState } from '../stores.ts';
 
 export type CardControl = 'prev' | 'next' | CardActionHit;
 

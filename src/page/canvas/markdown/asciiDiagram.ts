@@ -1,5 +1,5 @@
 /** Drawings made of characters: every character keeps to its column, whatever the font, or their lines would not meet. */
-import { asciiDiagramLines, fitFontSize } from '../../slides/diagrams/ascii.ts';
+import { asciiDiagramLines, fitFontSize } from '../../diagrams/ascii.ts';
 import { splitGraphemes } from '../text/graphemes.ts';
 import { measureTextWidth } from '../text/width.ts';
 import type { MarkdownBlock, TextSpan } from './model.ts';

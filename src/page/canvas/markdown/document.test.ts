@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest';
-import { useSquareFont } from '../text/testMeasurer.ts';
+import { useSquareFont } from '../text/measurer.fixture.ts';
 import { layoutMarkdownDocument } from './document.ts';
 import type { MarkdownLayout } from './model.ts';
 import { MD_COLORS, MD_FONT_BOLD, MD_FONT_NORMAL } from './style.ts';
@@ -8,7 +8,7 @@ const diagrams = vi.hoisted(() => ({
   failed: false,
   size: null as { width: number; height: number } | null,
 }));
-vi.mock('../../slides/diagrams/cache.ts', () => ({
+vi.mock('../../diagrams/cache.ts', () => ({
   diagramHasError: () => diagrams.failed,
   diagramSvgSize: () => diagrams.size,
   diagramSvg: () => null,

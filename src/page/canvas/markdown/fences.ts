@@ -1,7 +1,7 @@
 /** Fenced blocks: a diagram, or code broken to the card's width and coloured. */
 import type { Tokens } from 'marked';
-import { diagramKindOfFence } from '../../slides/diagrams/ascii.ts';
-import { diagramHasError, diagramSvgSize, ensureDiagramRendered } from '../../slides/diagrams/cache.ts';
+import { diagramKindOfFence } from '../../diagrams/ascii.ts';
+import { diagramHasError, diagramSvgSize, ensureDiagramRendered } from '../../diagrams/cache.ts';
 import { splitGraphemes } from '../text/graphemes.ts';
 import { measureTextWidth } from '../text/width.ts';
 import { asciiDiagramBlocks } from './asciiDiagram.ts';

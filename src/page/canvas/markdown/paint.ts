@@ -1,6 +1,6 @@
 /** Paints a laid-out text with its highlights and its selection. */
-import { diagramHasError } from '../../slides/diagrams/cache.ts';
-import { type LitTerms, litTermsAt, textMatchesLit } from '../../slides/diagrams/lit.ts';
+import { diagramHasError } from '../../diagrams/cache.ts';
+import { type LitTerms, litTermsAt, textMatchesLit } from '../../diagrams/lit.ts';
 import { roundRectPath, strokeWith } from '../brush.ts';
 import type { Rect } from '../geometry.ts';
 import type {

@@ -6,7 +6,7 @@ vi.mock('../../../bridge/webBridge.ts', () => ({
   isWebMode: () => web.mode,
   appImageUrlToWeb: (url: string) => url.replace('app-image://local/', '/images/'),
 }));
-vi.mock('../../slides/diagrams/highlight.ts', () => ({
+vi.mock('../../diagrams/highlight.ts', () => ({
   highlightedDiagramDataUrl: (code: string, lit: { now: string[] } | null) => `data:${code}${lit?.now ?? ''}`,
 }));
 

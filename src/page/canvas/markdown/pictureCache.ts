@@ -1,7 +1,7 @@
 /** The loaded pictures and diagrams, kept once for the whole page. */
 import { appImageUrlToWeb, isWebMode } from '../../../bridge/webBridge.ts';
-import { highlightedDiagramDataUrl } from '../../slides/diagrams/highlight.ts';
-import type { LitTerms } from '../../slides/diagrams/lit.ts';
+import { highlightedDiagramDataUrl } from '../../diagrams/highlight.ts';
+import type { LitTerms } from '../../diagrams/lit.ts';
 
 /** A diagram is a new picture for each sentence that lights a part of it. */
 const MAX_DIAGRAM_PICTURES = 60;

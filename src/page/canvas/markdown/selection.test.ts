@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest';
-import { useSquareFont } from '../text/testMeasurer.ts';
+import { useSquareFont } from '../text/measurer.fixture.ts';
 import { layoutMarkdownDocument } from './document.ts';
 import type { Caret, MarkdownLayout } from './model.ts';
 import {

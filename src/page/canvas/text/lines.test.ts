@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { layoutTextLines, prepareCardText } from './lines.ts';
-import { useSquareFont } from './testMeasurer.ts';
+import { useSquareFont } from './measurer.fixture.ts';
 import { measureTextWidth, setTextMeasurer } from './width.ts';
 
 const FONT = '10px sans-serif';

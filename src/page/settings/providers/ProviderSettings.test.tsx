@@ -1,7 +1,7 @@
 import { render } from 'solid-js/web';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createDesktopApi } from '../../../shared/api/desktopApi.ts';
-import { eventually } from '../../../shared/eventually.ts';
+import { eventually } from '../../../shared/eventually.fixture.ts';
 import type { AiProvider, ProviderInput } from '../../../shared/records/provider.ts';
 import { ProviderSettings } from './ProviderSettings.tsx';
 

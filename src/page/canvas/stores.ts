@@ -1,0 +1,195 @@
+/**
+ * The two stores of an open map: what it holds (`MindmapStore`) and how the canvas shows it (`CanvasViewStore`).
+ * Every field is a signal of its own behind a getter. Records and collections are replaced, never changed in place.
+ */
+import { batch, createSignal, type Signal } from 'solid-js';
+import type { Mindmap, MindmapEdge, MindmapNode, NodesAndEdges } from '../../shared/records/mindmap.ts';
+import { childrenInMapOrder, hasChildren, type NodeMap } from '../../shared/tree.ts';
+import { callSiteTrace } from './callSiteTrace.ts';
+
+/** Edges by their id as text, in the order of insertion. */
+export type EdgeMap = ReadonlyMap<string, MindmapEdge>;
+
+interface MindmapState {
+  /** The record of the open map, null until its first load. */
+  mindmap: Mindmap | null;
+  nodes: NodeMap;
+  edges: EdgeMap;
+}
+
+type InteractionMode = 'idle' | 'dragging-node' | 'panning';
+export type DropAction = 'none' | 'reparent' | 'reorder';
+export type ReorderPosition = 'before' | 'after';
+
+export interface CanvasState {
+  /** Screen pixels for one world unit. */
+  zoom: number;
+  /** Where the world's origin lies on the canvas: screen = world × zoom + pan. */
+  panX: number;
+  panY: number;
+  /** In the order of selection; the first member is the node of every single-node action. */
+  selectedNodeIds: ReadonlySet<string>;
+  draggingNodeId: string | null;
+  hoverNodeId: string | null;
+  interactionMode: InteractionMode;
+  dragOriginalPosX: number;
+  dragOriginalPosY: number;
+  dragOriginalParentId: number | null;
+  dragOriginalSortOrder: number;
+  dropTargetId: string | null;
+  dropAction: DropAction;
+  reorderSiblingId: string | null;
+  reorderPosition: ReorderPosition | null;
+  /** Only the path to the selected node stays open. */
+  autoCollapseMode: boolean;
+  /** Nodes that the AI has just changed. */
+  highlightedNodeIds: ReadonlySet<string>;
+  /** Nodes taken off the canvas while a recall runs. */
+  recallHidden: ReadonlySet<string> | null;
+  /** The node being recalled; while it is set the canvas takes no edits. */
+  recallNodeId: string | null;
+  /** What the learner has recalled so far, in order. */
+  recallLit: readonly string[];
+}
+
+/** One signal for each field behind getters, and a write that reaches observers as a whole. */
+function createFields<T extends object>(initial: T): [Readonly<T>, (patch: Partial<T>) => void] {
+  const state = {} as T;
+  const signals = new Map<string, Signal<unknown>>();
+  for (const [name, value] of Object.entries(initial)) {
+    const signal = createSignal<unknown>(value);
+    signals.set(name, signal);
+    Object.defineProperty(state, name, { get: signal[0], enumerable: true });
+  }
+  const write = (patch: Partial<T>) =>
+    batch(() => {
+      for (const [name, value] of Object.entries(patch)) signals.get(name)![1](() => value);
+    });
+  return [state, write];
+}
+
+export function createMindmapStore() {
+  const [state, write] = createFields<MindmapState>({ mindmap: null, nodes: new Map(), edges: new Map() });
+
+  /** Many nodes in one write; keys that are not in the map are passed over. */
+  function updateNodes(patches: ReadonlyMap<string, Partial<MindmapNode>>): void {
+    const nodes = new Map(state.nodes);
+    for (const [key, patch] of patches) {
+      const node = nodes.get(key);
+      if (node) nodes.set(key, { ...node, ...patch });
+    }
+    write({ nodes });
+  }
+
+  return {
+    mindmapState: state,
+    setMindmap: (mindmap: Mindmap | null) => write({ mindmap }),
+    setNodes: (nodes: NodeMap) => write({ nodes }),
+    setEdges: (edges: EdgeMap) => write({ edges }),
+    addNode: (node: MindmapNode) => write({ nodes: new Map(state.nodes).set(String(node.id), node) }),
+    updateNode: (key: string, patch: Partial<MindmapNode>) => updateNodes(new Map([[key, patch]])),
+    updateNodes,
+    removeNode: (key: string) => write({ nodes: without(state.nodes, key) }),
+    addEdge: (edge: MindmapEdge) => write({ edges: new Map(state.edges).set(String(edge.id), edge) }),
+    removeEdge: (key: string) => write({ edges: without(state.edges, key) }),
+    addRecords: ({ nodes, edges }: NodesAndEdges) =>
+      write({
+        nodes: new Map([...state.nodes, ...keyed(nodes)]),
+        edges: new Map([...state.edges, ...keyed(edges)]),
+      }),
+    /** Takes nodes away, and every edge that touches one of them. */
+    removeNodes(keys: ReadonlySet<string>) {
+      const isGone = (id: number) => keys.has(String(id));
+      write({
+        nodes: new Map([...state.nodes].filter(([key]) => !keys.has(key))),
+        edges: new Map([...state.edges].filter(([, edge]) => !touches(edge, isGone))),
+      });
+    },
+    getChildren: (key: string) => childrenInMapOrder(state.nodes, key),
+    hasChildren: (key: string) => hasChildren(state.nodes, key),
+  };
+}
+
+export type MindmapStore = ReturnType<typeof createMindmapStore>;
+
+const NO_DRAG = {
+  draggingNodeId: null,
+  dragOriginalPosX: 0,
+  dragOriginalPosY: 0,
+  dragOriginalParentId: null,
+  dragOriginalSortOrder: 0,
+  dropTargetId: null,
+  dropAction: 'none',
+  reorderSiblingId: null,
+  reorderPosition: null,
+  interactionMode: 'idle',
+} satisfies Partial<CanvasState>;
+
+export function createCanvasViewStore() {
+  const [state, write] = createFields<CanvasState>({
+    zoom: 1,
+    panX: 0,
+    panY: 0,
+    selectedNodeIds: new Set(),
+    hoverNodeId: null,
+    ...NO_DRAG,
+    autoCollapseMode: true,
+    highlightedNodeIds: new Set(),
+    recallHidden: null,
+    recallNodeId: null,
+    recallLit: [],
+  });
+
+  return {
+    canvasState: state,
+    setZoom(zoom: number) {
+      if (Number.isFinite(zoom) && zoom > 0) write({ zoom });
+      else console.warn('[导图消失问题调试] 拒绝写入非法 zoom:', zoom, callSiteTrace());
+    },
+    setPan(panX: number, panY: number) {
+      if (Number.isFinite(panX) && Number.isFinite(panY)) write({ panX, panY });
+      else console.warn('[导图消失问题调试] 拒绝写入非法 pan:', panX, panY, callSiteTrace());
+    },
+    selectNode: (key: string) => write({ selectedNodeIds: new Set(state.selectedNodeIds).add(key) }),
+    clearSelection: () => write({ selectedNodeIds: new Set() }),
+    setDraggingNodeId: (draggingNodeId: string | null) => write({ draggingNodeId }),
+    setHoverNodeId: (hoverNodeId: string | null) => write({ hoverNodeId }),
+    setInteractionMode: (interactionMode: InteractionMode) => write({ interactionMode }),
+    setDragOriginalPos: (x: number, y: number) => write({ dragOriginalPosX: x, dragOriginalPosY: y }),
+    setDragOriginalParentId: (id: number | null) => write({ dragOriginalParentId: id }),
+    setDragOriginalSortOrder: (order: number) => write({ dragOriginalSortOrder: order }),
+    setDropTargetId: (dropTargetId: string | null) => write({ dropTargetId }),
+    setDropAction: (dropAction: DropAction) => write({ dropAction }),
+    setReorderInfo: (reorderSiblingId: string | null, reorderPosition: ReorderPosition | null) =>
+      write({ reorderSiblingId, reorderPosition }),
+    setAutoCollapseMode: (autoCollapseMode: boolean) => write({ autoCollapseMode }),
+    setHighlightedNodes: (highlightedNodeIds: ReadonlySet<string>) => write({ highlightedNodeIds }),
+    clearHighlightedNodes: () => write({ highlightedNodeIds: new Set() }),
+    setRecallView: (
+      recallHidden: ReadonlySet<string> | null,
+      recallNodeId: string | null,
+      recallLit: readonly string[] = [],
+    ) => write({ recallHidden, recallNodeId, recallLit }),
+    addRecallLit(key: string) {
+      if (!state.recallLit.includes(key)) write({ recallLit: [...state.recallLit, key] });
+    },
+    clearRecall: () => write({ recallHidden: null, recallNodeId: null, recallLit: [] }),
+    clearDragState: () => write(NO_DRAG),
+  };
+}
+
+export type CanvasViewStore = ReturnType<typeof createCanvasViewStore>;
+
+export function keyed<T extends { id: number }>(records: readonly T[]): Map<string, T> {
+  return new Map(records.map((record) => [String(record.id), record]));
+}
+
+export function touches(edge: MindmapEdge, isMeant: (id: number) => boolean): boolean {
+  return isMeant(edge.source_node_id) || isMeant(edge.target_node_id);
+}
+
+function without<T>(map: ReadonlyMap<string, T>, key: string): Map<string, T> {
+  const copy = new Map(map);
+  copy.delete(key);
+  return copy;
+}

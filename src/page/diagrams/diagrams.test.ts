@@ -1,0 +1,124 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.fixture.ts';
+import { asciiDiagramLines, asciiLinesHtml, diagramKindOfFence, fitFontSize } from './ascii.ts';
+import { installMermaidCheckResponder } from './checkResponder.ts';
+import { litTermsAt, matchesWholeWord } from './lit.ts';
+import { fixSvgSize, readSvgSize } from './svgSize.ts';
+
+describe('which code blocks are drawings', () => {
+  const box = '┌─┐';
+  it.each<[string, string, string | null]>([
+    ['Mermaid', 'x', 'mermaid'],
+    ['mermaid title', 'x', 'mermaid'],
+    ['box,wide', 'x', 'ascii'],
+    ['text', 'x', null],
+    ['text', box, 'ascii'],
+    ['', box, 'ascii'],
+    ['python', box, null],
+  ])('%s: %s', (info, code, kind) => expect(diagramKindOfFence(info, code)).toBe(kind));
+});
+
+describe('drawings made of characters', () => {
+  it('lose the blank lines around them only', () => {
+    expect(asciiDiagramLines('\n \r\n  ┌┐ \r\n\n  └┘\n\n')).toEqual(['  ┌┐ ', '', '  └┘']);
+    expect(asciiDiagramLines('\n \n')).toEqual([]);
+  });
+
+  it('shrink to their box', () => {
+    expect([fitFontSize(300, 200, 13), fitFontSize(300, 10, 13), fitFontSize(100, 200, 13)]).toEqual([
+      8, 6, 13,
+    ]);
+  });
+
+  it('light up line by line, as text', () => {
+    expect(asciiLinesHtml(['<a>', ''], { now: ['a'] })).toBe(
+      '<span class="qo-ascii-line is-lit">&lt;a&gt;</span>\n<span class="qo-ascii-line"> </span>',
+    );
+  });
+});
+
+it('lights the phrases of the spoken step, if it has any', () => {
+  const groups = [['a', ''], ['']];
+  expect([0, 1, 2, -1].map((step) => litTermsAt(groups, step))).toEqual([{ now: ['a'] }, null, null, null]);
+});
+
+it('finds a node by its whole name only', () => {
+  expect(['x-A-0', 'AB A', 'x-AB-0', 'BA'].map((id) => matchesWholeWord(id, 'A'))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+  expect(matchesWholeWord('x', '')).toBe(false);
+});
+
+describe('the size of a drawing', () => {
+  it.each([
+    ['<svg width="10px" height="20">', { width: 10, height: 20 }],
+    ['<svg width="100%" viewBox="0 0 30 40">', { width: 30, height: 40 }],
+    ["<SVG viewBox='0,0,3.5,4'>", { width: 3.5, height: 4 }],
+    ['<svg viewBox="0 0 0 4">', null],
+    ['<p>', null],
+  ])('%s', (svg, size) => expect(readSvgSize(svg)).toEqual(size));
+
+  it('is written onto its root', () => {
+    const svg = '<svg id="a" width="100%" viewBox="0 0 3 4"><rect width="1"/></svg>';
+    expect(fixSvgSize(svg)).toBe(
+      '<svg id="a" viewBox="0 0 3 4" width="3" height="4"><rect width="1"/></svg>',
+    );
+    expect(fixSvgSize('<svg><g/></svg>')).toBe('<svg><g/></svg>');
+  });
+});
+
+describe('the diagram cache', () => {
+  const render = vi.fn();
+  beforeEach(() => {
+    vi.resetModules();
+    render.mockReset();
+    vi.doMock('./renderer.ts', () => ({ loadDiagramRenderer: async () => ({ render }) }));
+  });
+
+  it('renders each text once, however often and early it is asked for', async () => {
+    const { renderDiagram, diagramSvgSize, onDiagramsChanged, diagramSvg } = await import('./cache.ts');
+    render.mockResolvedValue({ svg: '<svg viewBox="0 0 3 4"></svg>' });
+    const changed = vi.fn();
+    const stop = onDiagramsChanged(changed);
+    const [first, second] = await Promise.all([renderDiagram('a'), renderDiagram('a')]);
+    expect(first).toBe(second);
+    expect(await renderDiagram('a')).toBe(diagramSvg('a'));
+    expect(diagramSvgSize('a')).toEqual({ width: 3, height: 4 });
+    stop();
+    await renderDiagram('a ');
+    expect(render.mock.calls.map(([id]) => id)).toEqual(['qo-diagram-1', 'qo-diagram-2']);
+    expect(changed).toHaveBeenCalledTimes(1);
+  });
+
+  it('does not try a broken text again', async () => {
+    const { renderDiagram, diagramHasError, ensureDiagramRendered } = await import('./cache.ts');
+    render.mockRejectedValue(new Error('line 1'));
+    await expect(renderDiagram('bad')).rejects.toThrow('line 1');
+    await expect(renderDiagram('bad')).rejects.toThrow('line 1');
+    ensureDiagramRendered('bad');
+    expect(diagramHasError('bad')).toBe(true);
+    expect(render).toHaveBeenCalledTimes(1);
+  });
+});
+
+it('tells the host whether a diagram can be read', async () => {
+  const answers: unknown[] = [];
+  let ask: (request: { id: string; code: string }) => void = () => {};
+  vi.stubGlobal('desktopAPI', {
+    mermaid: {
+      onCheckRequest: (listener: typeof ask) => {
+        ask = listener;
+      },
+      sendCheckResult: (answer: unknown) => answers.push(answer),
+    },
+  });
+  installMermaidCheckResponder();
+  ask({ id: 'good', code: 'flowchart LR\n  A --> B' });
+  ask({ id: 'bad', code: 'flowchart LR\n  A[ --> B' });
+  await eventually(() => expect(answers).toHaveLength(2));
+  expect(answers).toContainEqual({ id: 'good', ok: true });
+  expect(answers).toContainEqual({ id: 'bad', ok: false, error: expect.stringContaining('Parse error') });
+});

@@ -1,0 +1,49 @@
+/** The diagram renderer, a large package that is loaded when the first diagram or check needs it. */
+import type { Mermaid } from 'mermaid';
+import { errorMessage } from '../../shared/errorMessage.ts';
+
+let renderer: Promise<Mermaid> | null = null;
+
+export function loadDiagramRenderer(): Promise<Mermaid> {
+  renderer ??= import('mermaid').then(({ default: mermaid }) => {
+    const natural = { useMaxWidth: false };
+    mermaid.initialize({
+      startOnLoad: false,
+      theme: 'neutral',
+      securityLevel: 'strict',
+      // The page shows a failure itself; the renderer would leave a drawing of it at the end of the page.
+      suppressErrorRendering: true,
+      htmlLabels: false,
+      // A diagram's own settings may not bring HTML or styles back in. The other names are the renderer's own list.
+      secure: [
+        ...['secure', 'securityLevel', 'startOnLoad', 'maxTextSize', 'suppressErrorRendering', 'maxEdges'],
+        ...['htmlLabels', 'themeCSS', 'fontFamily'],
+      ],
+      // Some labels of mind maps are placed by their middle but drawn from their start.
+      themeCSS: '.mindmap-node .label[transform^="translate(0,"] text { text-anchor: middle; }',
+      fontFamily: 'system-ui, -apple-system, "Segoe UI", sans-serif',
+      flowchart: natural,
+      class: natural,
+      state: natural,
+      er: natural,
+      gantt: natural,
+      sequence: natural,
+    });
+    return mermaid;
+  });
+  // Without a network the next diagram tries again.
+  renderer.catch(() => {
+    renderer = null;
+  });
+  return renderer;
+}
+
+export async function checkDiagramCode(code: string): Promise<{ ok: true } | { ok: false; error: string }> {
+  try {
+    const mermaid = await loadDiagramRenderer();
+    await mermaid.parse(code);
+    return { ok: true };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
+}
