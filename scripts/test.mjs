@@ -1,4 +1,4 @@
-/** `npm test`: types, lint, then all tests. The last line holds the counts of the runner. */
+/** `npm test`: types, lint, the order of the rooms, then all tests. The last line holds the counts of the runner. */
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { ensureChromium } from './chromium.mjs';
 import { installMissing } from './install.mjs';
@@ -16,6 +16,7 @@ const checks = await Promise.all([
     node(bin('typescript/bin/tsc'), '--project', `tsconfig.${room}.json`),
   ),
   node(bin('@biomejs/biome/bin/biome'), 'check'),
+  node('scripts/rooms.mjs'),
 ]);
 
 mkdirSync('dist', { recursive: true });
@@ -24,7 +25,8 @@ const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=$
 const testsSucceeded = await node(bin('vitest/vitest.mjs'), 'run', ...reporters);
 const checksSucceeded = checks.every(Boolean);
 
-if (!checksSucceeded) console.log('\nTypes or lint failed; see the top of this output.');
+if (!checksSucceeded)
+  console.log('\nTypes, lint or the order of the rooms failed; see the top of this output.');
 console.log(countLine());
 process.exit(checksSucceeded && testsSucceeded ? 0 : 1);
 

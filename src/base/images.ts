@@ -4,9 +4,15 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { imageSize } from 'image-size';
-import type { FileAnswer } from '../host/shell/DesktopShell.ts';
 import type { PastedImage } from '../shared/records/system.ts';
 import { resolveInside, userDataPath } from './paths.ts';
+
+/** What stands behind an address of the page: a file, a picture, or the reason why there is none. */
+export interface FileAnswer {
+  status: number;
+  body: Uint8Array | string;
+  contentType?: string;
+}
 
 const MIME_EXTENSIONS = new Map([
   ['image/png', 'png'],

@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { handleMermaidCheckResult } from '../ai/mermaidCheck.ts';
-import { readImage } from '../base/images.ts';
+import { type FileAnswer, readImage } from '../base/images.ts';
 import { resolveInside } from '../base/paths.ts';
 import type { MermaidCheckResult } from '../shared/api/events.ts';
 import { mimeType } from '../web/mimeType.ts';
 import { pageFolder } from './build.ts';
 import { CHANNEL_HANDLERS } from './channels/table.ts';
-import type { FileAnswer, PageServices } from './shell/DesktopShell.ts';
+import type { PageServices } from './shell/DesktopShell.ts';
 
 /** What the page in the desktop window reaches: the same channels and pictures as a browser of the network. */
 export const pageServices: PageServices = {

@@ -9,10 +9,9 @@ import { findDefaultProvider, getProvider } from '../../db/providers.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { log } from '../../shared/log.ts';
 import type { SlideRef } from '../../shared/records/slideAnimation.ts';
-import { guarded } from './guarded.ts';
 
 export const aiHandlers: ChannelGroup<'ai'> = {
-  'ai:startTask': guarded('startTask', (request) => {
+  'ai:startTask': (request) => {
     const provider = request.provider_id ? getProvider(request.provider_id) : findDefaultProvider();
     if (!provider) throw new Error('No AI provider configured');
     const task = createTask(request);
@@ -20,22 +19,22 @@ export const aiHandlers: ChannelGroup<'ai'> = {
       log.error('[IPC] startTask background execution failed:', error);
     });
     return task;
-  }),
-  'ai:stopTask': guarded('stopTask', stopTask),
-  'ai:getTasks': guarded('getTasks', getTasks),
-  'ai:deleteTask': guarded('deleteTask', deleteTask),
+  },
+  'ai:stopTask': stopTask,
+  'ai:getTasks': getTasks,
+  'ai:deleteTask': deleteTask,
   'ai:testProvider': testProvider,
-  'ai:getTaskLlmLogs': guarded('getTaskLlmLogs', getLogsByTaskId),
-  'ai:getLlmLog': guarded('getLlmLog', getLogById),
-  'ai:deckFromArticle': guarded('deckFromArticle', async ({ nodeTitle = '', article = '' }) => {
+  'ai:getTaskLlmLogs': getLogsByTaskId,
+  'ai:getLlmLog': getLogById,
+  'ai:deckFromArticle': async ({ nodeTitle = '', article = '' }) => {
     const text = article.trim();
     if (text === '') throw new Error('请先粘贴文章内容');
     return composeDeckFromArticle(nodeTitle.trim(), text, getDefaultProvider());
-  }),
-  'ai:generateSlideAnimation': guarded('generateSlideAnimation', async (slide) => {
+  },
+  'ai:generateSlideAnimation': async (slide) => {
     if (!isSlideRef(slide)) throw new Error('不知道该做哪一页的动画');
     return generateSlideAnimation(slide.nodeId, slide.slideIndex, getDefaultProvider());
-  }),
+  },
   'ai:getSlideAnimation': (slide) =>
     isSlideRef(slide) ? getSlideAnimation(slide.nodeId, slide.slideIndex) : null,
 };

@@ -5,37 +5,26 @@ import { checkForUpdate, updateDownloadUrl, updateStatus } from '../../builtin/u
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { openInBrowser } from '../shell/openWithSystem.ts';
 import { requireNumericId } from './arguments.ts';
-import { guarded } from './guarded.ts';
 
 export const builtinHandlers: ChannelGroup<'builtin' | 'update'> = {
-  'builtin:status': guarded('builtin:status', builtinStatus),
-  'builtin:setMode': guarded('builtin:setMode', (mode) =>
-    setAiServiceMode(mode === 'custom' ? 'custom' : 'builtin'),
-  ),
-  'builtin:balance': guarded('builtin:balance', () => withBuiltinClient((client) => client.balance())),
-  'builtin:plans': guarded('builtin:plans', () => withBuiltinClient((client) => client.plans())),
-  'builtin:models': guarded('builtin:models', (capability) =>
-    withBuiltinClient((client) => client.models(capability)),
-  ),
-  'builtin:voices': guarded('builtin:voices', () => withBuiltinClient((client) => client.voices())),
-  'builtin:usageRecords': guarded('builtin:usageRecords', (query) =>
-    withBuiltinClient((client) => client.records(query ?? {})),
-  ),
-  'builtin:usageSummary': guarded('builtin:usageSummary', (query) =>
-    withBuiltinClient((client) => client.summary(query ?? {})),
-  ),
-  'builtin:createOrder': guarded('builtin:createOrder', async ({ channel, plan_id }) => {
+  'builtin:status': builtinStatus,
+  'builtin:setMode': (mode) => setAiServiceMode(mode === 'custom' ? 'custom' : 'builtin'),
+  'builtin:balance': () => withBuiltinClient((client) => client.balance()),
+  'builtin:plans': () => withBuiltinClient((client) => client.plans()),
+  'builtin:models': (capability) => withBuiltinClient((client) => client.models(capability)),
+  'builtin:voices': () => withBuiltinClient((client) => client.voices()),
+  'builtin:usageRecords': (query) => withBuiltinClient((client) => client.records(query ?? {})),
+  'builtin:usageSummary': (query) => withBuiltinClient((client) => client.summary(query ?? {})),
+  'builtin:createOrder': async ({ channel, plan_id }) => {
     const planId = requireNumericId(plan_id, '请先选择一个套餐。');
     return withBuiltinClient((client) => client.createOrder(channel ?? 'wechat_native', planId));
-  }),
-  'builtin:orderStatus': guarded('builtin:orderStatus', (orderId) =>
-    builtinOrderStatus(String(orderId ?? '')),
-  ),
+  },
+  'builtin:orderStatus': (orderId) => builtinOrderStatus(String(orderId ?? '')),
   'update:status': updateStatus,
-  'update:check': guarded('update:check', (force) => checkForUpdate(force === true)),
-  'update:openDownload': guarded('update:openDownload', async () => {
+  'update:check': (force) => checkForUpdate(force === true),
+  'update:openDownload': async () => {
     const url = updateDownloadUrl();
     if (url !== null) await openInBrowser(url);
     return url !== null;
-  }),
+  },
 };

@@ -16,7 +16,6 @@ import {
 } from '../../db/maps/mindmaps.ts';
 import { importMindmap, insertNodeTree, restoreNodes, writeTaskTexts } from '../../db/maps/nodeTrees.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
-import { guarded } from './guarded.ts';
 
 /** Two devices that change one map at once could else hang a card where nobody ever sees it again. */
 function whereItIsSeen<Input extends { id?: number; parent_id?: number | null }, Result>(
@@ -42,22 +41,20 @@ function tellingAll<A extends unknown[], Result>(write: (...args: A) => Result) 
 const insertNewMap = tellingAll(insertNodeTree);
 
 export const dbHandlers: ChannelGroup<'db'> = {
-  'db:listMindmaps': guarded('listMindmaps', listMindmaps),
-  'db:getMindmap': guarded('getMindmap', getMindmap),
-  'db:createMindmap': guarded('createMindmap', tellingAll(createMindmap)),
-  'db:importMindmap': guarded('importMindmap', tellingAll(importMindmap)),
-  'db:updateMindmap': guarded('updateMindmap', tellingAll(updateMindmap)),
-  'db:deleteMindmap': guarded('deleteMindmap', tellingAll(deleteMindmap)),
-  'db:getNodes': guarded('getNodes', listNodes),
-  'db:createNode': guarded('createNode', whereItIsSeen(createNode)),
-  'db:updateNode': guarded('updateNode', whereItIsSeen(updateNode)),
-  'db:deleteNode': guarded('deleteNode', deleteNodeTree),
-  'db:getEdges': guarded('getEdges', listEdges),
-  'db:createEdge': guarded('createEdge', createEdge),
-  'db:deleteEdge': guarded('deleteEdge', deleteEdge),
-  'db:insertNodeTree': guarded('insertNodeTree', (input) =>
-    'new_map' in input ? insertNewMap(input) : insertNodeTree(input),
-  ),
-  'db:writeTaskTexts': guarded('writeTaskTexts', writeTaskTexts),
-  'db:restoreNodes': guarded('restoreNodes', restoreNodes),
+  'db:listMindmaps': listMindmaps,
+  'db:getMindmap': getMindmap,
+  'db:createMindmap': tellingAll(createMindmap),
+  'db:importMindmap': tellingAll(importMindmap),
+  'db:updateMindmap': tellingAll(updateMindmap),
+  'db:deleteMindmap': tellingAll(deleteMindmap),
+  'db:getNodes': listNodes,
+  'db:createNode': whereItIsSeen(createNode),
+  'db:updateNode': whereItIsSeen(updateNode),
+  'db:deleteNode': deleteNodeTree,
+  'db:getEdges': listEdges,
+  'db:createEdge': createEdge,
+  'db:deleteEdge': deleteEdge,
+  'db:insertNodeTree': (input) => ('new_map' in input ? insertNewMap(input) : insertNodeTree(input)),
+  'db:writeTaskTexts': writeTaskTexts,
+  'db:restoreNodes': restoreNodes,
 };

@@ -7,20 +7,12 @@ import {
 import '../../ai/prompts/editor/specs.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { asText } from '../../shared/looseValues.ts';
-import { guarded } from './guarded.ts';
 
 export const promptHandlers: ChannelGroup<'prompts'> = {
   'prompts:groups': () => groupPromptSpecsByModule(),
-  'prompts:blueprint': guarded(
-    'prompts:blueprint',
-    (specId) => getPromptBlueprint(asText(specId)),
-    (specId) => [specId],
-  ),
-  'prompts:set': guarded(
-    'prompts:set',
-    (specId, blockId, text) => setPromptBlockOverride(String(specId), String(blockId), asText(text)),
-    (specId, blockId) => [specId, blockId],
-  ),
+  'prompts:blueprint': (specId) => getPromptBlueprint(asText(specId)),
+  'prompts:set': (specId, blockId, text) =>
+    setPromptBlockOverride(String(specId), String(blockId), asText(text)),
   'prompts:revertBlock': (blockId) => {
     revertPromptBlock(String(blockId));
     return true;

@@ -2,7 +2,6 @@ import { listProvidersForPages, saveProvider } from '../../ai/providerSettings.t
 import { deleteProvider } from '../../db/providers.ts';
 import { readSetting, writeSetting } from '../../db/settings.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
-import { guarded } from './guarded.ts';
 
 /** Settings that hold secrets. No screen reads them here, and any device of the network could. */
 const CLOSED_SETTINGS = new Set([
@@ -14,11 +13,11 @@ const CLOSED_SETTINGS = new Set([
 ]);
 
 export const settingsHandlers: ChannelGroup<'settings'> = {
-  'settings:getSetting': guarded('getSetting', (key) => readSetting(openKey(key))),
-  'settings:setSetting': guarded('setSetting', (key, value) => writeSetting(openKey(key), value)),
-  'settings:getProviders': guarded('getProviders', listProvidersForPages),
-  'settings:saveProvider': guarded('saveProvider', saveProvider),
-  'settings:deleteProvider': guarded('deleteProvider', deleteProvider),
+  'settings:getSetting': (key) => readSetting(openKey(key)),
+  'settings:setSetting': (key, value) => writeSetting(openKey(key), value),
+  'settings:getProviders': listProvidersForPages,
+  'settings:saveProvider': saveProvider,
+  'settings:deleteProvider': deleteProvider,
 };
 
 function openKey(key: unknown): string {

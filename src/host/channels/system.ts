@@ -2,10 +2,9 @@ import { savePastedImage } from '../../base/images.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { getWebAccessInfo } from '../../web/addresses.ts';
 import { getMainWindow } from '../mainWindow.ts';
-import { guarded } from './guarded.ts';
 
 export const systemHandlers: ChannelGroup<'image' | 'window' | 'web'> = {
-  'image:savePasted': guarded('image:savePasted', savePastedImage),
+  'image:savePasted': savePastedImage,
   'window:minimize': () => getMainWindow()?.minimize(),
   'window:maximize': () => getMainWindow()?.maximize(),
   'window:unmaximize': () => getMainWindow()?.unmaximize(),

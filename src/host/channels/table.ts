@@ -7,11 +7,14 @@ import { agentHandlers } from './agents.ts';
 import { aiHandlers } from './ai.ts';
 import { builtinHandlers } from './builtin.ts';
 import { dbHandlers } from './db.ts';
+import { guarded } from './guarded.ts';
 import { promptHandlers } from './prompts.ts';
 import { settingsHandlers } from './settings.ts';
 import { systemHandlers } from './system.ts';
 
-export const CHANNEL_HANDLERS: { [C in Channel]: ChannelHandler<C> } = {
+type HandlerTable = { [C in Channel]: ChannelHandler<C> };
+
+const handlers: HandlerTable = {
   ...dbHandlers,
   ...settingsHandlers,
   ...systemHandlers,
@@ -20,3 +23,7 @@ export const CHANNEL_HANDLERS: { [C in Channel]: ChannelHandler<C> } = {
   ...aiHandlers,
   ...promptHandlers,
 };
+
+export const CHANNEL_HANDLERS = Object.fromEntries(
+  Object.entries(handlers).map(([channel, run]) => [channel, guarded(channel, run)]),
+) as HandlerTable;

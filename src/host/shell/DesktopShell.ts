@@ -1,5 +1,6 @@
 /** What the host needs of a desktop. One shell shows a window; the other has none, and people use a browser. */
 import type { EventWindow } from '../../base/events.ts';
+import type { FileAnswer } from '../../base/images.ts';
 
 export interface ShellWindow extends EventWindow {
   /** In front of all others, restored when it was minimized. */
@@ -13,12 +14,6 @@ export interface ShellWindow extends EventWindow {
   isFullScreen(): Promise<boolean>;
   /** The system's dialog for one or more files with these extensions; null when the user cancels it. */
   chooseFiles(extensions: string[]): Promise<string[] | null>;
-}
-
-export interface FileAnswer {
-  status: number;
-  body: Uint8Array | string;
-  contentType?: string;
 }
 
 /** Everything that the window's page can reach. */

@@ -6,7 +6,8 @@ import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { FileAnswer, PageServices } from './DesktopShell.ts';
+import type { FileAnswer } from '../../base/images.ts';
+import type { PageServices } from './DesktopShell.ts';
 
 export interface ContentServer {
   /** Where the content of a page's or a picture's address is found. */

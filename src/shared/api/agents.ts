@@ -6,10 +6,3 @@ export interface AgentChannels {
   'agent:update': (id: number, input: AgentInput) => Agent;
   'agent:remove': (id: number) => boolean;
 }
-
-export const agents = {
-  list: 'agent:list',
-  create: 'agent:create',
-  update: 'agent:update',
-  remove: 'agent:remove',
-} as const;

@@ -18,16 +18,3 @@ export interface AiChannels {
   'ai:generateSlideAnimation': (slide: SlideRef) => SlideAnimationResult;
   'ai:getSlideAnimation': (slide: SlideRef) => SlideAnimationResult | null;
 }
-
-export const ai = {
-  startTask: 'ai:startTask',
-  stopTask: 'ai:stopTask',
-  getTasks: 'ai:getTasks',
-  deleteTask: 'ai:deleteTask',
-  testProvider: 'ai:testProvider',
-  getTaskLlmLogs: 'ai:getTaskLlmLogs',
-  getLlmLog: 'ai:getLlmLog',
-  deckFromArticle: 'ai:deckFromArticle',
-  generateSlideAnimation: 'ai:generateSlideAnimation',
-  getSlideAnimation: 'ai:getSlideAnimation',
-} as const;

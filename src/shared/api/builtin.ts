@@ -33,22 +33,3 @@ export interface BuiltinChannels {
   /** False when no download is known. */
   'update:openDownload': () => boolean;
 }
-
-export const builtin = {
-  status: 'builtin:status',
-  setMode: 'builtin:setMode',
-  balance: 'builtin:balance',
-  plans: 'builtin:plans',
-  models: 'builtin:models',
-  voices: 'builtin:voices',
-  usageRecords: 'builtin:usageRecords',
-  usageSummary: 'builtin:usageSummary',
-  createOrder: 'builtin:createOrder',
-  orderStatus: 'builtin:orderStatus',
-} as const;
-
-export const update = {
-  status: 'update:status',
-  check: 'update:check',
-  openDownload: 'update:openDownload',
-} as const;

@@ -36,22 +36,3 @@ export interface DbChannels {
   /** Brings deleted nodes and edges back under their own ids. */
   'db:restoreNodes': (deleted: NodesAndEdges) => NodesAndEdges;
 }
-
-export const db = {
-  listMindmaps: 'db:listMindmaps',
-  getMindmap: 'db:getMindmap',
-  createMindmap: 'db:createMindmap',
-  importMindmap: 'db:importMindmap',
-  updateMindmap: 'db:updateMindmap',
-  deleteMindmap: 'db:deleteMindmap',
-  getNodes: 'db:getNodes',
-  createNode: 'db:createNode',
-  updateNode: 'db:updateNode',
-  deleteNode: 'db:deleteNode',
-  getEdges: 'db:getEdges',
-  createEdge: 'db:createEdge',
-  deleteEdge: 'db:deleteEdge',
-  insertNodeTree: 'db:insertNodeTree',
-  writeTaskTexts: 'db:writeTaskTexts',
-  restoreNodes: 'db:restoreNodes',
-} as const;

@@ -1,15 +1,16 @@
 /**
- * The one list of what the page can ask of the host. A group file holds the types of its channels and the names under
- * which the page calls them; the desktop bridge, the browser bridge and the host's handlers take their types from here.
+ * The one list of what the page can ask of the host. A group file holds the types of its channels; the desktop bridge,
+ * the browser bridge and the host's handlers take their names and types from here. The page calls `db:getNodes` as
+ * `desktopAPI.db.getNodes`.
  */
-import { type AgentChannels, agents } from './agents.ts';
-import { type AiChannels, ai } from './ai.ts';
-import { type BuiltinChannels, builtin, update } from './builtin.ts';
-import { type DbChannels, db } from './db.ts';
+import type { AgentChannels } from './agents.ts';
+import type { AiChannels } from './ai.ts';
+import type { BuiltinChannels } from './builtin.ts';
+import type { DbChannels } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
-import { type PromptChannels, prompts } from './prompts.ts';
-import { type SettingsChannels, settings } from './settings.ts';
-import { images, type SystemChannels, web, window } from './system.ts';
+import type { PromptChannels } from './prompts.ts';
+import type { SettingsChannels } from './settings.ts';
+import type { SystemChannels } from './system.ts';
 
 export interface ChannelMap
   extends DbChannels,
@@ -32,7 +33,13 @@ export type ChannelGroup<Namespace extends string> = {
   [C in Extract<Channel, `${Namespace}:${string}`>]: ChannelHandler<C>;
 };
 
-const NAMESPACES = { db, settings, builtin, update, ai, images, agents, prompts, window, web };
+/** Methods of the page that are not called as their channel is. */
+const RENAMED = {
+  images: { savePasted: 'image:savePasted' },
+  agents: { list: 'agent:list', create: 'agent:create', update: 'agent:update', remove: 'agent:remove' },
+} as const satisfies Record<string, Record<string, Channel>>;
+
+type Renamed = typeof RENAMED;
 
 const SUBSCRIPTIONS = {
   onTaskProgress: 'task:progress',
@@ -46,14 +53,20 @@ const SUBSCRIPTIONS = {
   onFullScreenChanged: 'window:full-screen-changed',
 } as const;
 
-type Method<C> = C extends Channel
-  ? (...args: Parameters<ChannelMap[C]>) => Promise<ReturnType<ChannelMap[C]>>
-  : never;
+type Method<C extends Channel> = (...args: Parameters<ChannelMap[C]>) => Promise<ReturnType<ChannelMap[C]>>;
 
 type Subscription<E extends EventChannel> = (listener: (payload: EventMap[E]) => void) => () => void;
 
-export type DesktopApi = {
-  [N in keyof typeof NAMESPACES]: { [M in keyof (typeof NAMESPACES)[N]]: Method<(typeof NAMESPACES)[N][M]> };
+type Namespace = Channel extends infer C ? (C extends `${infer N}:${string}` ? N : never) : never;
+
+type Methods<N extends string> = {
+  [C in Channel as C extends `${N}:${infer Verb}` ? Verb : never]: Method<C>;
+};
+
+export type DesktopApi = { [N in Namespace]: Methods<N> } & {
+  [N in keyof Renamed]: {
+    [M in keyof Renamed[N]]: Renamed[N][M] extends Channel ? Method<Renamed[N][M]> : never;
+  };
 } & { [S in keyof typeof SUBSCRIPTIONS]: Subscription<(typeof SUBSCRIPTIONS)[S]> } & {
   mermaid: {
     onCheckRequest: Subscription<'mermaid:check-request'>;
@@ -70,14 +83,6 @@ interface ApiCarrier {
 
 export function createDesktopApi(carrier: ApiCarrier): DesktopApi {
   const api: Record<string, unknown> = {};
-  for (const [namespace, methods] of Object.entries(NAMESPACES)) {
-    api[namespace] = Object.fromEntries(
-      Object.entries(methods).map(([name, channel]) => [
-        name,
-        (...args: unknown[]) => carrier.invoke(channel, args),
-      ]),
-    );
-  }
   for (const [name, channel] of Object.entries(SUBSCRIPTIONS)) {
     api[name] = (listener: (payload: never) => void) => carrier.subscribe(channel, listener);
   }
@@ -86,5 +91,24 @@ export function createDesktopApi(carrier: ApiCarrier): DesktopApi {
       carrier.subscribe('mermaid:check-request', listener),
     sendCheckResult: (result: MermaidCheckResult) => carrier.send('mermaid:check-result', result),
   };
-  return api as DesktopApi;
+  return madeWhenUsed(api, (namespace) => {
+    const renamed: Record<string, Channel> = RENAMED[namespace as keyof Renamed] ?? {};
+    return madeWhenUsed({}, (verb) => {
+      const channel = renamed[verb] ?? `${namespace}:${verb}`;
+      return (...args: unknown[]) => carrier.invoke(channel, args);
+    });
+  }) as DesktopApi;
+}
+
+/** Types know every name, and no list of them exists at run time: what is asked for is made then, once. */
+function madeWhenUsed(target: Record<string, unknown>, make: (name: string) => unknown): object {
+  return new Proxy(target, {
+    get(members, name) {
+      // A promise that resolves with the object asks it for `then`.
+      if (typeof name === 'symbol' || name === 'then') return undefined;
+      members[name] ??= make(name);
+      return members[name];
+    },
+    has: (_, name) => typeof name === 'string',
+  });
 }

@@ -8,11 +8,3 @@ export interface PromptChannels {
   /** Answers the number of edits removed. */
   'prompts:revertSpec': (specId: string) => number;
 }
-
-export const prompts = {
-  groups: 'prompts:groups',
-  blueprint: 'prompts:blueprint',
-  set: 'prompts:set',
-  revertBlock: 'prompts:revertBlock',
-  revertSpec: 'prompts:revertSpec',
-} as const;

@@ -7,11 +7,3 @@ export interface SettingsChannels {
   'settings:saveProvider': (input: ProviderInput) => AiProvider;
   'settings:deleteProvider': (id: number) => void;
 }
-
-export const settings = {
-  getSetting: 'settings:getSetting',
-  setSetting: 'settings:setSetting',
-  getProviders: 'settings:getProviders',
-  saveProvider: 'settings:saveProvider',
-  deleteProvider: 'settings:deleteProvider',
-} as const;

@@ -10,16 +10,3 @@ export interface SystemChannels {
   'window:isFullScreen': () => boolean;
   'web:getAccessInfo': () => WebAccessInfo;
 }
-
-export const images = { savePasted: 'image:savePasted' } as const;
-
-export const window = {
-  minimize: 'window:minimize',
-  maximize: 'window:maximize',
-  unmaximize: 'window:unmaximize',
-  close: 'window:close',
-  isMaximized: 'window:isMaximized',
-  isFullScreen: 'window:isFullScreen',
-} as const;
-
-export const web = { getAccessInfo: 'web:getAccessInfo' } as const;

@@ -1,0 +1,53 @@
+/**
+ * Checks every import of the program against the plan of its rooms: a room imports only what stands before it in its row.
+ * Tests may reach everywhere.
+ */
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, posix, relative, sep } from 'node:path';
+
+const ROWS = {
+  host: [
+    ['shared', 'base', 'db', 'endpoints', 'builtin', 'ai', 'speech', 'kb', 'maps', 'course', 'cards'],
+    ['practice', 'lesson', 'web', 'host'],
+  ].flat(),
+  page: [
+    ['shared', 'bridge', 'page/ui', 'page/diagrams', 'page/canvas', 'page/workspace', 'page/slides'],
+    ['page/voice', 'page/panel', 'page/classroom', 'page/talks', 'page/review', 'page/flashcards'],
+    ['page/planner', 'page/library', 'page/editor', 'page/settings', 'page/shell', 'page'],
+  ].flat(),
+};
+
+const SOURCE = /\.tsx?$/;
+const TEST = /\.(test|fixture)\.tsx?$/;
+const IMPORT = /(?:\bfrom|\bimport)\s*\(?\s*'(\.[^'?]+)/g;
+
+const faults = readdirSync('src', { recursive: true })
+  .map((name) => name.split(sep).join(posix.sep))
+  .filter((name) => SOURCE.test(name) && !TEST.test(name))
+  .flatMap((name) =>
+    Array.from(readFileSync(join('src', name), 'utf8').matchAll(IMPORT), ([, path]) => {
+      const imported = relative('src', join('src', dirname(name), path))
+        .split(sep)
+        .join(posix.sep);
+      return mayImport(roomOf(name), roomOf(imported)) ? [] : `src/${name} must not import src/${imported}`;
+    }).flat(),
+  );
+
+if (faults.length > 0) {
+  console.error(['Imports against the order of the rooms in scripts/rooms.mjs:', ...faults].join('\n  '));
+  process.exit(1);
+}
+
+/** The page's own files, such as its entry, make the room `page`. */
+function roomOf(name) {
+  const [first, second, ...rest] = name.split('/');
+  return first === 'page' && rest.length > 0 ? `page/${second}` : first;
+}
+
+function mayImport(room, imported) {
+  // What lies outside, such as the program's version in package.json, belongs to no room.
+  if (room === imported || imported === '..') return true;
+  return Object.values(ROWS).some(
+    (row) => row.includes(imported) && row.indexOf(imported) < row.indexOf(room),
+  );
+}
