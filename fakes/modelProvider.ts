@@ -41,6 +41,9 @@ export async function answerModelRequest(
 ): Promise<{ status: number; body: object }> {
   const { model, messages } = request.body;
   const [behaviour, amount] = model.split('-');
+  // As some services do, this one quotes the key that it refuses.
+  if (model === 'refuse-401')
+    return { status: 401, body: refusal(`密钥不对：${request.headers.authorization}`) };
   if (behaviour === 'refuse') return { status: Number(amount), body: refusal('服务暂时不可用，请稍后再试') };
   // A reply that is still to come must not keep the process alive once the service is closed.
   if (behaviour === 'slow') await delay(Number(amount), undefined, { ref: false });

@@ -49,6 +49,18 @@ test.each([
     '服务暂时不可用，请稍后再试（HTTP 503）',
     1,
   ],
+  [
+    'a refusal that quotes the key, without it',
+    () => input('refuse-401'),
+    '密钥不对：Bearer ***（HTTP 401）',
+    1,
+  ],
+  [
+    'a key that no request can carry, without it',
+    () => input('ok', { api_key: 'sk-12\n345678' }),
+    /"Bearer \*{3}"/,
+    0,
+  ],
   ['no address', () => input('ok', { base_url: ' ' }), /没有填写服务地址/, 0],
   ['nobody there', () => input('ok', { base_url: 'http://127.0.0.1:48/v1' }), /连不上.*ECONNREFUSED/, 0],
   ['a wrong address', () => input('ok', { base_url: `${engine.model.url}/x` }), /404/, 0],
@@ -58,6 +70,13 @@ test.each([
     error: typeof error === 'string' ? error : expect.stringMatching(error),
   });
   expect(engine.model.requests).toHaveLength(requests);
+});
+
+test('a relay that puts its refusal into an ordinary reply does not get the key into it', async () => {
+  engine.model.answer = () => '{"reply": "invalid key test-key"}';
+  const schema = { type: 'object', required: ['reply'] };
+  const reply = await getDriver(engine.provider('ok'))([], { model: 'ok', result_schema: schema });
+  expect(reply.result).toEqual([{ value: { reply: 'invalid key ***' } }]);
 });
 
 test('a schema that no message quotes travels in a system message of its own', async () => {

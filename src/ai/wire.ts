@@ -3,6 +3,7 @@
  * and the one of Anthropic. One call is one request: nothing is retried, and a refusal or an outage throws.
  */
 import type { Agent, RequestInit, Response } from 'undici';
+import { parseWithoutSecret, withoutSecret } from '../base/withoutSecret.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 
 interface ChatRequest {
@@ -59,6 +60,7 @@ export function openAiWire(
   return async ({ model, messages, max_tokens, temperature }) => {
     const reply = await post<OpenAiReply>(
       `${baseUrl}/chat/completions`,
+      key,
       { authorization: `Bearer ${key}` },
       { model, messages, [limitField]: max_tokens, temperature },
     );
@@ -89,6 +91,7 @@ export function anthropicWire(baseUrl: string, key: string, defaultLimit: number
     if (talk[0]?.role !== 'user') talk.unshift({ role: 'user', content: '请开始。' });
     const reply = await post<AnthropicReply>(
       `${baseUrl}/v1/messages`,
+      key,
       { 'x-api-key': key, 'anthropic-version': '2023-06-01' },
       {
         model,
@@ -112,7 +115,13 @@ export function anthropicWire(baseUrl: string, key: string, defaultLimit: number
   };
 }
 
-async function post<Reply>(url: string, headers: Record<string, string>, body: object): Promise<Reply> {
+/** The key is taken out of all that comes back, errors included: `fetch` quotes a header that it can't send. */
+async function post<Reply>(
+  url: string,
+  key: string,
+  headers: Record<string, string>,
+  body: object,
+): Promise<Reply> {
   let status: number;
   let text: string;
   try {
@@ -125,11 +134,10 @@ async function post<Reply>(url: string, headers: Record<string, string>, body: o
     text = await response.text();
   } catch (error) {
     const { message, cause } = error as Error;
-    throw new Error(`连不上模型服务 ${url}：${(cause as Error | undefined)?.message || message}`, {
-      cause: error,
-    });
+    const reason = (cause as Error | undefined)?.message || message;
+    throw new Error(`连不上模型服务 ${url}：${withoutSecret(reason, key)}`);
   }
-  const reply = parsed(text);
+  const reply = parsed(text, key);
   if (status < 200 || status > 299) {
     throw new Error(`${refusal(reply, '模型服务拒绝了请求')}（HTTP ${status}）`);
   }
@@ -139,9 +147,9 @@ async function post<Reply>(url: string, headers: Record<string, string>, body: o
   return reply as Reply;
 }
 
-function parsed(text: string): unknown {
+function parsed(text: string, key: string): unknown {
   try {
-    return JSON.parse(text);
+    return parseWithoutSecret(text, key);
   } catch {
     return null;
   }

@@ -72,6 +72,13 @@ test.each<[string, Reply, Partial<BuiltinApiError>]>([
   expect(await failure(createBuiltinClient().plans())).toMatchObject({ status: reply.status, ...expected });
 });
 
+test('a refusal that quotes the token is told without it', async () => {
+  gateway().intercept = () => refusal(401, 'expired', '登录 secret-token 已过期');
+  expect(await failure(createBuiltinClient({ token: 'secret-token' }).plans())).toMatchObject({
+    message: '登录 *** 已过期',
+  });
+});
+
 test('no answer, no sense and no gateway are told apart', async () => {
   const silent = { status: 0, isNetwork: true };
   gateway().intercept = () => new Promise(() => {});

@@ -1,5 +1,6 @@
 /** Every call to the gateway except chats, embeddings and speech, which go where any other service's would. */
 import { version } from '../../package.json';
+import { parseWithoutSecret } from '../base/withoutSecret.ts';
 import type {
   AppVersion,
   BuiltinBalance,
@@ -62,7 +63,8 @@ export function createBuiltinClient({
       'x-client-version': builtinClientInfo.version,
       'x-client-platform': builtinClientInfo.platform,
     };
-    if (auth && token !== '') headers.authorization = `Bearer ${token}`;
+    const sentToken = auth ? token : '';
+    if (sentToken !== '') headers.authorization = `Bearer ${sentToken}`;
 
     const abort = new AbortController();
     const timer = setTimeout(() => abort.abort(), timeoutMs);
@@ -73,8 +75,9 @@ export function createBuiltinClient({
         body: body && JSON.stringify(body),
         signal: abort.signal,
       });
-      if (!response.ok) throw mapBuiltinError(response.status, await response.json().catch(() => null));
-      return (await response.json()) as T;
+      const text = await response.text();
+      if (!response.ok) throw mapBuiltinError(response.status, refusalBody(text, sentToken));
+      return parseWithoutSecret(text, sentToken) as T;
     } catch (error) {
       if (error instanceof BuiltinApiError) throw error;
       if (abort.signal.aborted) throw networkError('内置AI服务没有响应，请稍后重试。', error);
@@ -118,6 +121,15 @@ export function createBuiltinClient({
         auth: false,
       }),
   };
+}
+
+/** Null when the refusal says nothing that can be read. */
+function refusalBody(text: string, token: string): unknown {
+  try {
+    return parseWithoutSecret(text, token);
+  } catch {
+    return null;
+  }
 }
 
 function networkError(message: string, cause?: unknown): BuiltinApiError {
