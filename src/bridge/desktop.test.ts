@@ -41,3 +41,17 @@ it('counts every subscription, and a listener that fails stops no other', () => 
   expect(listener).toHaveBeenCalledTimes(3);
   expect(listener).toHaveBeenLastCalledWith({ id: 1, progress: 6 });
 });
+
+it('keeps the subscriptions of a namespace beside its methods', () => {
+  sent.length = 0;
+  const listener = vi.fn();
+  const end = desktopAPI.asr.onStreamResult(listener);
+  const result = { id: 'a', committed: '你好', partial: '' };
+  tell({ event: 'asr:stream:result', payload: result });
+  end();
+  tell({ event: 'asr:stream:result', payload: result });
+  expect(listener.mock.calls).toEqual([[result]]);
+  expect(sent).toEqual([]);
+  desktopAPI.asr.streamClose('a').catch(() => {});
+  expect(sent).toMatchObject([{ channel: 'asr:streamClose', args: ['a'] }]);
+});

@@ -6,7 +6,8 @@ import {
   type EmbeddingSettingTexts,
   restoreEmbeddingSettings,
 } from '../endpoints/embeddingSettings.ts';
-import { readTtsConfig, setTtsProviderAndEnabled, type TtsProviderId } from '../endpoints/ttsSettings.ts';
+import { readTtsConfig, setTtsProviderAndEnabled } from '../endpoints/ttsSettings.ts';
+import type { TtsProviderId } from '../shared/records/speech.ts';
 import { builtinProviderId } from './providerRow.ts';
 
 interface CustomSnapshot {

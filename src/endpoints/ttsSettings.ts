@@ -1,15 +1,7 @@
 /** Who speaks the narration, with which voice and keys. The keys are stored sealed. */
 import { readSettingText, writeSetting } from '../db/settings.ts';
 import { asText, isRecord, trimmedText } from '../shared/looseValues.ts';
-
-const TTS_PROVIDER_IDS = ['dashscope', 'volcano', 'builtin'] as const;
-
-export type TtsProviderId = (typeof TTS_PROVIDER_IDS)[number];
-
-export interface CustomVoice {
-  speaker_id: string;
-  name: string;
-}
+import { type CustomVoice, TTS_PROVIDER_IDS, type TtsProviderId } from '../shared/records/speech.ts';
 
 export interface TtsConfig {
   provider: TtsProviderId | null;

@@ -10,6 +10,7 @@ import { dbHandlers } from './db.ts';
 import { guarded } from './guarded.ts';
 import { promptHandlers } from './prompts.ts';
 import { settingsHandlers } from './settings.ts';
+import { speechHandlers } from './speech.ts';
 import { systemHandlers } from './system.ts';
 
 type HandlerTable = { [C in Channel]: ChannelHandler<C> };
@@ -22,6 +23,7 @@ const handlers: HandlerTable = {
   ...agentHandlers,
   ...aiHandlers,
   ...promptHandlers,
+  ...speechHandlers,
 };
 
 export const CHANNEL_HANDLERS = Object.fromEntries(

@@ -10,6 +10,7 @@ import type { DbChannels } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
 import type { PromptChannels } from './prompts.ts';
 import type { SettingsChannels } from './settings.ts';
+import type { SpeechChannels } from './speech.ts';
 import type { SystemChannels } from './system.ts';
 
 export interface ChannelMap
@@ -19,7 +20,8 @@ export interface ChannelMap
     BuiltinChannels,
     AiChannels,
     AgentChannels,
-    PromptChannels {}
+    PromptChannels,
+    SpeechChannels {}
 
 export type Channel = keyof ChannelMap;
 
@@ -53,9 +55,17 @@ const SUBSCRIPTIONS = {
   onFullScreenChanged: 'window:full-screen-changed',
 } as const;
 
+/** These stand beside the methods of their namespace. */
+const OWN_SUBSCRIPTIONS = {
+  mermaid: { onCheckRequest: 'mermaid:check-request' },
+  asr: { onStreamResult: 'asr:stream:result', onStreamDied: 'asr:stream:died' },
+} as const;
+
 type Method<C extends Channel> = (...args: Parameters<ChannelMap[C]>) => Promise<ReturnType<ChannelMap[C]>>;
 
-type Subscription<E extends EventChannel> = (listener: (payload: EventMap[E]) => void) => () => void;
+type Subscriptions<Names extends Record<string, EventChannel>> = {
+  [S in keyof Names]: (listener: (payload: EventMap[Names[S]]) => void) => () => void;
+};
 
 type Namespace = Channel extends infer C ? (C extends `${infer N}:${string}` ? N : never) : never;
 
@@ -67,12 +77,9 @@ export type DesktopApi = { [N in Namespace]: Methods<N> } & {
   [N in keyof Renamed]: {
     [M in keyof Renamed[N]]: Renamed[N][M] extends Channel ? Method<Renamed[N][M]> : never;
   };
-} & { [S in keyof typeof SUBSCRIPTIONS]: Subscription<(typeof SUBSCRIPTIONS)[S]> } & {
-  mermaid: {
-    onCheckRequest: Subscription<'mermaid:check-request'>;
-    sendCheckResult: (result: MermaidCheckResult) => void;
-  };
-};
+} & Subscriptions<typeof SUBSCRIPTIONS> & {
+    [N in keyof typeof OWN_SUBSCRIPTIONS]: Subscriptions<(typeof OWN_SUBSCRIPTIONS)[N]>;
+  } & { mermaid: { sendCheckResult: (result: MermaidCheckResult) => void } };
 
 /** What a bridge must offer to carry the list. */
 interface ApiCarrier {
@@ -82,18 +89,23 @@ interface ApiCarrier {
 }
 
 export function createDesktopApi(carrier: ApiCarrier): DesktopApi {
-  const api: Record<string, unknown> = {};
-  for (const [name, channel] of Object.entries(SUBSCRIPTIONS)) {
-    api[name] = (listener: (payload: never) => void) => carrier.subscribe(channel, listener);
-  }
-  api.mermaid = {
-    onCheckRequest: (listener: (payload: never) => void) =>
-      carrier.subscribe('mermaid:check-request', listener),
-    sendCheckResult: (result: MermaidCheckResult) => carrier.send('mermaid:check-result', result),
+  const subscriptions = (names: Record<string, EventChannel>): Record<string, unknown> =>
+    Object.fromEntries(
+      Object.entries(names).map(([name, channel]) => [
+        name,
+        (listener: (payload: never) => void) => carrier.subscribe(channel, listener),
+      ]),
+    );
+  const ownMembers: Record<string, Record<string, unknown>> = {
+    mermaid: {
+      ...subscriptions(OWN_SUBSCRIPTIONS.mermaid),
+      sendCheckResult: (result: MermaidCheckResult) => carrier.send('mermaid:check-result', result),
+    },
+    asr: subscriptions(OWN_SUBSCRIPTIONS.asr),
   };
-  return madeWhenUsed(api, (namespace) => {
+  return madeWhenUsed(subscriptions(SUBSCRIPTIONS), (namespace) => {
     const renamed: Record<string, Channel> = RENAMED[namespace as keyof Renamed] ?? {};
-    return madeWhenUsed({}, (verb) => {
+    return madeWhenUsed(ownMembers[namespace] ?? {}, (verb) => {
       const channel = renamed[verb] ?? `${namespace}:${verb}`;
       return (...args: unknown[]) => carrier.invoke(channel, args);
     });

@@ -19,6 +19,9 @@ export interface EventMap {
   };
   'window:full-screen-changed': boolean;
   'mermaid:check-request': { id: number; code: string };
+  /** `committed` stays as it is; `partial` may still change. Every page hears of every stream. */
+  'asr:stream:result': { id: string; committed: string; partial: string };
+  'asr:stream:died': { id: string; message: string };
 }
 
 export type EventChannel = keyof EventMap;
