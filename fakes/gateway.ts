@@ -11,13 +11,9 @@ import type { BuiltinOrder, BuiltinPlan, PaymentChannel } from '../src/shared/re
 import { type Account, charge, creditWindows, recordPage, usageSummary } from './gatewayLedger.ts';
 import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
 import { answerModelRequest, type ModelRequest } from './modelProvider.ts';
+import { type SpeechRequest, speechAnswer } from './speech.ts';
 
-export interface FakeGateway extends JsonServer {
-  /** All that came in, oldest first. */
-  requests: JsonRequest[];
-  /** Asked before every answer; what it returns is sent in its place. */
-  intercept: (request: JsonRequest) => Reply | undefined | Promise<Reply | undefined>;
-}
+export type FakeGateway = JsonServer;
 
 interface LoginBody {
   address: string;
@@ -73,14 +69,8 @@ const VOICES = [
   { voice: 'BV002_streaming', display_name: '通用男声', language: '中文' },
 ];
 
-export async function startGateway(port = 0): Promise<FakeGateway> {
-  const answer = createAnswers();
-  const server = await startJsonServer(port, async (request) => {
-    gateway.requests.push(request);
-    return (await gateway.intercept(request)) ?? answer(request);
-  });
-  const gateway: FakeGateway = { ...server, requests: [], intercept: () => undefined };
-  return gateway;
+export function startGateway(port = 0): Promise<FakeGateway> {
+  return startJsonServer(port, createAnswers());
 }
 
 export function refusal(status: number, code: string, message = ''): Reply {
@@ -115,6 +105,9 @@ function createAnswers(): (request: JsonRequest) => Promise<Reply> {
       }
       case 'GET /v1/tts/voices':
         return { body: { items: VOICES } };
+      case 'POST /v1/tts':
+        charge(account, 'tts', 1);
+        return { body: speechAnswer(body as SpeechRequest) };
       case 'GET /v1/usage/records':
         return { body: recordPage(account, query) };
       case 'GET /v1/usage/summary':

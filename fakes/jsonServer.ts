@@ -1,6 +1,7 @@
 /** A server on the loopback address that speaks JSON, as the outside services do. */
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 export interface JsonRequest {
   method: string;
@@ -13,34 +14,69 @@ export interface JsonRequest {
 export interface Reply {
   status?: number;
   body: unknown;
+  /** For a body that is sent as it is, such as sound. */
+  type?: string;
 }
+
+/** What happens to the next requests. */
+interface Orders {
+  times?: number;
+  status?: number;
+  /** Milliseconds. */
+  delay?: number;
+}
+
+type Answer = (request: JsonRequest) => Reply | Promise<Reply>;
 
 export interface JsonServer {
   url: string;
+  http: Server;
+  /** All that came in, oldest first. */
+  requests: JsonRequest[];
+  /** Asked before every answer; what it returns is sent in its place. */
+  intercept: (request: JsonRequest) => Reply | undefined | Promise<Reply | undefined>;
   close: () => Promise<void>;
 }
 
-export async function startJsonServer(
-  port: number,
-  answer: (request: JsonRequest) => Promise<Reply>,
-): Promise<JsonServer> {
-  const server = createServer((incoming, response) => {
+/**
+ * Whoever tries the program can send `Orders` to `POST /control`, to see what it does when a service is slow or refuses;
+ * `GET /control` lists the requests so far.
+ */
+export async function startJsonServer(port: number, answer: Answer): Promise<JsonServer> {
+  let orders: Orders = {};
+  const obey = async ({ times = 1, status, delay = 0 }: Orders): Promise<Reply | undefined> => {
+    orders = times > 1 ? { ...orders, times: times - 1 } : {};
+    await sleep(delay, undefined, { ref: false });
+    return status === undefined ? undefined : { status, body: { error: { message: '照吩咐拒绝' } } };
+  };
+  const http = createServer((incoming, response) => {
     readRequest(incoming)
-      .then(answer)
+      .then(async (request) => {
+        if (request.path === '/control') {
+          if (request.method === 'POST') orders = request.body as Orders;
+          return { body: server.requests };
+        }
+        server.requests.push(request);
+        return (await server.intercept(request)) ?? (await obey(orders)) ?? answer(request);
+      })
       .catch((error) => ({ status: 500, body: { error: { message: String(error) } } }))
       .then((reply) => send(response, reply));
   });
   await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(port, '127.0.0.1', resolve);
+    http.once('error', reject).listen(port, '127.0.0.1', resolve);
   });
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+  const server: JsonServer = {
+    url: `http://127.0.0.1:${(http.address() as AddressInfo).port}`,
+    http,
+    requests: [],
+    intercept: () => undefined,
     close: () =>
       new Promise((resolve) => {
-        server.close(() => resolve());
-        server.closeAllConnections();
+        http.close(() => resolve());
+        http.closeAllConnections();
       }),
   };
+  return server;
 }
 
 async function readRequest(incoming: IncomingMessage): Promise<JsonRequest> {
@@ -55,6 +91,7 @@ async function readRequest(incoming: IncomingMessage): Promise<JsonRequest> {
   };
 }
 
-function send(response: ServerResponse, { status = 200, body }: Reply): void {
-  response.writeHead(status, { 'content-type': 'application/json; charset=utf-8' }).end(JSON.stringify(body));
+function send(response: ServerResponse, { status = 200, body, type }: Reply): void {
+  response.writeHead(status, { 'content-type': type ?? 'application/json; charset=utf-8' });
+  response.end(type ? body : JSON.stringify(body));
 }

@@ -1,12 +1,15 @@
 /** Starts the stand-ins for outside services, for trying the program out without a network or an account. */
 import { startGateway } from './gateway.ts';
 import { startModelProvider } from './modelProvider.ts';
+import { startSpeechServices } from './speech.ts';
 
 const MODEL_PORT = 8399;
 const GATEWAY_PORT = 8398;
+const SPEECH_PORT = 8397;
 
 const model = await startModelProvider(MODEL_PORT);
 const gateway = await startGateway(GATEWAY_PORT);
+const speech = await startSpeechServices(SPEECH_PORT);
 console.log(`假的模型服务已启动：${model.url}
 
 在「设置 → AI 服务」里选择「自定义AI服务」，再添加一个 Provider：
@@ -16,9 +19,17 @@ console.log(`假的模型服务已启动：${model.url}
   模型      ok        （想看看出错时的样子，也可以填 slow-5000、prose、cut、empty 或 refuse-503）
 
 假的内置AI服务已启动：${gateway.url}
+假的阿里云和豆包语音服务已启动：${speech.url}
 
-启动 Quorvantile 时告诉它这个地址，就会自动登录：
-  QUORVANTILE_BUILTIN_SERVICE_URL=${gateway.url} npm start
+启动 Quorvantile 时告诉它这些地址，就会自动登录内置AI服务，讲课也有声音：
+  QUORVANTILE_BUILTIN_SERVICE_URL=${gateway.url} \\
+  QUORVANTILE_DASHSCOPE_URL=${speech.url} \\
+  QUORVANTILE_VOLCANO_SPEECH_URL=${speech.url} npm start
+
+用自定义AI服务时，在「设置 → 语音朗读」里选阿里云或豆包，密钥任意填，例如 test。语音输入也用这些密钥。
+
+想看看服务变慢或出错时的样子，就吩咐它接下来怎么答：
+  curl -d '{"status":503,"delay":2000,"times":3}' ${speech.url}/control
 
 按 Ctrl+C 结束。`);
 
@@ -26,5 +37,6 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => {
     model.close();
     gateway.close();
+    speech.close();
   });
 }

@@ -15,7 +15,6 @@ export interface ModelRequest extends JsonRequest {
 }
 
 export interface FakeModelProvider extends JsonServer {
-  /** All that came in, oldest first. */
   requests: ModelRequest[];
   /** Replaces the sample answers; null gives the sample all the same. */
   answer: (prompt: string, request: ModelRequest) => unknown;
@@ -27,10 +26,9 @@ export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
     if (method !== 'POST' || !/^\/v1\/(?:chat\/completions|messages)$/.test(path)) {
       return { status: 404, body: refusal(`没有这个地址：${method} ${path}`) };
     }
-    provider.requests.push(request as ModelRequest);
     return answerModelRequest(request as ModelRequest, provider.answer);
   });
-  const provider: FakeModelProvider = { ...server, requests: [], answer: () => null };
+  const provider = Object.assign(server, { answer: () => null }) as FakeModelProvider;
   return provider;
 }
 

@@ -63,7 +63,7 @@ test.each([
   ],
   ['no address', () => input('ok', { base_url: ' ' }), /没有填写服务地址/, 0],
   ['nobody there', () => input('ok', { base_url: 'http://127.0.0.1:48/v1' }), /连不上.*ECONNREFUSED/, 0],
-  ['a wrong address', () => input('ok', { base_url: `${engine.model.url}/x` }), /404/, 0],
+  ['a wrong address', () => input('ok', { base_url: `${engine.model.url}/x` }), /404/, 1],
 ])('tells what went wrong after one request: %s', async (_, provider, error, requests) => {
   expect(await testProvider(provider())).toEqual({
     success: false,

@@ -1,7 +1,8 @@
 /** Where the gateway of the built-in AI service is. It is known only when the program was started with its address. */
+import { addressSetting } from '../endpoints/addressSetting.ts';
 
 export function builtinServiceUrl(): string {
-  return (process.env.QUORVANTILE_BUILTIN_SERVICE_URL ?? '').trim().replace(/\/+$/, '');
+  return addressSetting('QUORVANTILE_BUILTIN_SERVICE_URL');
 }
 
 /** The part for chats and embeddings, which speaks as OpenAI's own. */
