@@ -333,9 +333,13 @@ it('is sharp on a fine screen, and takes fingers', async () => {
   });
   await usePage(await context.newPage(), canvas.url);
   await show(['根', ['甲*']]);
-  const backing = () =>
-    page.evaluate(() => [canvasBench.engine.canvas.width, canvasBench.engine.canvas.height]);
-  expect(await backing()).toEqual([780, 1688]);
+  const [width, height] = await page.evaluate(() => {
+    const { width, height } = canvasBench.engine.canvas;
+    return [width, height];
+  });
+  expect(width).toBe(780);
+  // The buttons below the map cover nothing of it.
+  expect(height! / 2).toBe((await page.locator('.quick-actions').boundingBox())!.y);
 
   const browser = await context.newCDPSession(page);
   const touch = (type: string, ...points: [number, number][]) =>

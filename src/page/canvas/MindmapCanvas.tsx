@@ -40,7 +40,7 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
 
     const interaction = new CanvasInteraction(canvas, engine, props);
     const observer = new ResizeObserver(() => engine.resize());
-    observer.observe(container);
+    observer.observe(canvas);
     onCleanup(() => {
       observer.disconnect();
       interaction.cleanup();

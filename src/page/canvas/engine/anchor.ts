@@ -10,25 +10,25 @@ export type AnchorMode = 'keep-position' | 'center-in-viewport';
 interface Anchoring {
   layout: TreeLayout;
   scene: Scene;
-  /** Cards that are not drawn yet. */
-  entered: ReadonlyMap<string, SceneCard>;
+  /** Whether a card is drawn where the user expects it: not before it has appeared, nor while their hand moves it. */
+  isSteady(card: SceneCard): boolean;
   view: View;
   size: Size;
 }
 
 /**
- * How far the whole layout moves for its anchor. An anchor without a place, or one that was not drawn and so has nothing
+ * How far the whole layout moves for its anchor. An anchor without a place, or one that is not steady and so has nothing
  * to keep, gives way to the card nearest to the middle of the view, which then stays where it is.
  */
 export function anchorShift(on: Anchoring, anchorId: string | null, mode: AnchorMode): Point {
-  const { layout, scene, entered, view, size } = on;
+  const { layout, scene, isSteady, view, size } = on;
   const anchor = layout.nodes.findIndex((node) => String(node.id) === anchorId);
   if (anchor >= 0 && mode === 'center-in-viewport') {
     const centre = toWorldPoint(size.w / 2, size.h / 2, view);
     const { width, height } = scene.cards.get(anchorId!)!.measure;
     return { x: centre.x - width / 2 - layout.xs[anchor]!, y: centre.y - height / 2 - layout.ys[anchor]! };
   }
-  const kept = anchor >= 0 && !entered.has(anchorId!) ? anchor : nearestLaidOutNode(on);
+  const kept = anchor >= 0 && isSteady(scene.cards.get(anchorId!)!) ? anchor : nearestSteadyCard(on);
   if (kept < 0) return { x: 0, y: 0 };
   const card = scene.cards.get(String(layout.nodes[kept]!.id))!;
   const shift = { x: card.box.x - layout.xs[kept]!, y: card.box.y - layout.ys[kept]! };
@@ -36,15 +36,15 @@ export function anchorShift(on: Anchoring, anchorId: string | null, mode: Anchor
   return shift;
 }
 
-/** The drawn card whose corner is closest to the middle of the view, by its place in the layout; −1 without one. */
-function nearestLaidOutNode({ layout, scene, entered, view, size }: Anchoring): number {
+/** The steady card whose corner is closest to the middle of the view, by its place in the layout; −1 without one. */
+function nearestSteadyCard({ layout, scene, isSteady, view, size }: Anchoring): number {
   const centre = toWorldPoint(size.w / 2, size.h / 2, view);
   let nearest = -1;
   let shortest = Number.POSITIVE_INFINITY;
   for (const [index, node] of layout.nodes.entries()) {
-    const id = String(node.id);
-    if (entered.has(id)) continue;
-    const { x, y } = scene.cards.get(id)!.box;
+    const card = scene.cards.get(String(node.id))!;
+    if (!isSteady(card)) continue;
+    const { x, y } = card.box;
     const distance = (x - centre.x) ** 2 + (y - centre.y) ** 2;
     if (distance >= shortest) continue;
     shortest = distance;

@@ -84,11 +84,32 @@ it('does not jump when the anchor is folded away', () => {
   expect(corner(1)).toEqual(root);
 });
 
-it('shows the rest of a map in which parents form a loop', () => {
-  const { arrangement, shown } = arrange(null, 1, 4, 3);
-  expect(shown()).toEqual([1, 2]);
+it('keeps the map in place when it is loaded again while a selected card is dragged, or flies home', () => {
+  const { arrangement, rows, corner } = arrange(null, 1, 1, 2);
+  arrangement.focusNode('2', 'keep-position');
+  const { glide, scene } = arrangement;
+  glide.finish();
+  const places = () => [1, 2, 3, 4].map(corner);
+  const before = places();
+  const reload = () => arrangement.showMap(new Map(rows), new Map(), true);
+  glide.hold(scene.cards.get('2')!, 900, 700);
+  reload();
+  expect(places()).toEqual(before);
+  glide.letGo('2');
+  for (const time of [0, 30]) {
+    glide.step(time);
+    reload();
+    expect(places()).toEqual(before);
+  }
+});
+
+it('shows the rest of a map in which parents form a loop, also when a node of the loop is searched', () => {
+  const { cv, arrangement, shown } = arrange(null, 1, 4, 3, 2);
+  expect(shown()).toEqual([1, 2, 5]);
   arrangement.focusNode('2', 'center-in-viewport');
-  expect(shown()).toEqual([1, 2]);
+  arrangement.focusNode('3', 'center-in-viewport');
+  expect(shown()).toEqual([1, 2, 5]);
+  expect([...cv.canvasState.selectedNodeIds]).toEqual(['2']);
 });
 
 it('opens no card during a recall, and hides what it asks for', () => {

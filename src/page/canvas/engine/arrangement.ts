@@ -13,7 +13,7 @@ import { type AnchorMode, anchorShift } from './anchor.ts';
 import { createAutoCollapse, keepFolding } from './autoCollapse.ts';
 import { createGlide } from './glide.ts';
 import { createOpenCard } from './openCard.ts';
-import { createScene, type SceneChange } from './scene.ts';
+import { createScene, type SceneCard, type SceneChange } from './scene.ts';
 
 /** Sums in another order leave a difference that is no move. */
 const ROUNDING = 0.001;
@@ -58,7 +58,8 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
     const layout = layoutMindmapTree(nodes, sizeOf, cv.canvasState.recallHidden);
     const view = screen.view();
     const size = screen.size();
-    const shift = anchorShift({ layout, scene, entered: change.entered, view, size }, anchor, mode);
+    const isSteady = (card: SceneCard) => !change.entered.has(card.id) && !glide.isAstray(card);
+    const shift = anchorShift({ layout, scene, isSteady, view, size }, anchor, mode);
     const moved = movedNodes(layout, shift);
     if (moved.length > 0) {
       const next = new Map(nodes);
@@ -144,6 +145,7 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
 
     /** Selects a node alone, opens its card and what leads to it: all in one layout. */
     focusNode(id: string, mode: AnchorMode): void {
+      if (!autoCollapse.canShow(id)) return;
       batch(() => {
         const { selectedNodeIds } = cv.canvasState;
         if (selectedNodeIds.size !== 1 || !selectedNodeIds.has(id)) {

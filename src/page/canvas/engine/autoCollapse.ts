@@ -10,9 +10,12 @@ function selectedPathIds(nodes: NodeMap, selected: ReadonlySet<string>): Set<str
   return path.length > 0 ? new Set(path.map((node) => String(node.id))) : null;
 }
 
+/** The node and its ancestors. Nothing leads to a node whose parents form a loop: it has no place on the map. */
 function ancestorPath(nodes: NodeMap, id: string): MindmapNode[] {
   const node = nodeById(nodes, id);
-  return node ? [node, ...ancestors(nodes, id)] : [];
+  const path = node ? [node, ...ancestors(nodes, id)] : [];
+  const top = path.at(-1);
+  return top?.parent_id != null && nodeById(nodes, top.parent_id) ? [] : path;
 }
 
 /** Opens the node and everything above it; null when nothing was folded. */
@@ -71,6 +74,7 @@ export function createAutoCollapse({ mm, cv }: Pick<CanvasScope, 'mm' | 'cv'>) {
     forget(): void {
       saved = null;
     },
+    canShow: (id: string) => ancestorPath(mm.mindmapState.nodes, id).length > 0,
     /** Opens the node and everything above it. */
     reveal: (id: string) => change(expandPathTo(mm.mindmapState.nodes, id)),
     foldAll: (collapsed: 0 | 1) => change(withFolding(mm.mindmapState.nodes, () => collapsed)),

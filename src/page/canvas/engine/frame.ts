@@ -11,7 +11,7 @@ import type { CanvasState } from '../stores.ts';
 import type { CardExtras } from './cardExtras.ts';
 import type { CelebrationEffect } from './celebration.ts';
 import type { Glide } from './glide.ts';
-import { drawEdges, drawGrid, drawReorderIndicator } from './links.ts';
+import { drawDropName, drawEdges, drawGrid, drawReorderIndicator } from './links.ts';
 import { nodesInViewport, type Scene, type SceneCard } from './scene.ts';
 
 /** Cards a little outside the view are painted too: their glow and badges reach in. */
@@ -61,6 +61,8 @@ export function paintFrame(context: CanvasRenderingContext2D, frame: Frame): rea
     context.globalAlpha = 0.7;
     drawCard(context, dragged, frame);
     context.globalAlpha = 1;
+    const target = scene.cards.get(state.dropTargetId ?? '');
+    if (target) drawDropName(context, target.node.title, dragged.box, state, size);
   }
 
   const sibling = state.dropAction === 'reorder' && scene.cards.get(state.reorderSiblingId ?? '');

@@ -33,6 +33,8 @@ export function createGlide(scene: Scene) {
   let leavingEdges: readonly SceneEdge[] = [];
   /** The card under the user's finger, which no layout takes away. */
   let held: SceneCard | null = null;
+  /** Cards that a hand has moved, until they are home again. */
+  const astray = new Set<SceneCard>();
   /** Null at rest, so that a long layout doesn't eat the beginning of the glide. */
   let lastStep: number | null = null;
 
@@ -56,6 +58,7 @@ export function createGlide(scene: Scene) {
     get running(): boolean {
       return flights.size > 0;
     },
+    isAstray: (card: SceneCard) => astray.has(card),
     get leaving(): readonly SceneCard[] {
       return leaving;
     },
@@ -72,8 +75,12 @@ export function createGlide(scene: Scene) {
       for (const card of scene.cards.values()) {
         if (card === held) continue;
         const from = entered.has(card.id) ? (gone.get(card.id)?.box ?? entrance(card)) : card.box;
-        if (from && isAway(from, card) && isSeen(from, card, inView)) fly(card, from);
-        else place(card);
+        if (from && isAway(from, card) && isSeen(from, card, inView)) {
+          fly(card, from);
+        } else {
+          place(card);
+          astray.delete(card);
+        }
       }
       leaving = [...gone.values()].filter((card) => {
         const door = scene.cards.has(card.id) ? null : exit(card);
@@ -104,7 +111,10 @@ export function createGlide(scene: Scene) {
         const progress = Math.min(1, flight.elapsed / GLIDE_MS);
         const to = flight.exit ?? restingBox(card);
         card.box = progress < 1 ? lerpRect(flight.from, to, easeOutCubic(progress)) : to;
-        if (progress === 1) flights.delete(card);
+        if (progress === 1) {
+          flights.delete(card);
+          astray.delete(card);
+        }
       }
       if (flights.size === 0) {
         leaving = [];
@@ -118,6 +128,7 @@ export function createGlide(scene: Scene) {
       if (held && held !== card) letGo(held.id);
       flights.delete(card);
       held = card;
+      astray.add(card);
       card.box = { ...restingBox(card), x, y };
     },
     letGo,

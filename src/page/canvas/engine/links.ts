@@ -1,7 +1,17 @@
-/** The grid, the edges between cards, and the line that shows where a dragged card would be put. */
+/** The grid, the edges between cards, and what shows where a dragged card would be put. */
 
 import { circlePath, strokeWith } from '../brush.ts';
-import { type Rect, rectsMeet, rightMiddle, type Size, type View } from '../geometry.ts';
+import { drawLabelButton } from '../card/controls.ts';
+import { fitTextWithEllipsis } from '../chart/texts.ts';
+import {
+  clamp,
+  type Rect,
+  rectsMeet,
+  rightMiddle,
+  type Size,
+  toScreenPoint,
+  type View,
+} from '../geometry.ts';
 import type { ReorderPosition } from '../stores.ts';
 import { activeCanvasTheme } from '../theme.ts';
 import type { SceneEdge } from './scene.ts';
@@ -30,6 +40,12 @@ export function drawGrid(context: CanvasRenderingContext2D, view: View, size: Si
   strokeWith(context, activeCanvasTheme().gridDot, 1);
   context.globalAlpha = 1;
 }
+
+const DROP_NAME_FONT = '600 13px system-ui, -apple-system, sans-serif';
+const DROP_NAME_HEIGHT = 26;
+const DROP_NAME_MAX_WIDTH = 260;
+const DROP_NAME_PAD = 12;
+const DROP_NAME_GAP = 8;
 
 interface EdgeStyle {
   color?: string;
@@ -118,4 +134,30 @@ export function drawReorderIndicator(
     circlePath(context, x, y, 4);
     context.fill();
   }
+}
+
+/**
+ * The name of the card that would take in the dragged one, above the dragged card that hides it. As large on screen at
+ * every zoom.
+ */
+export function drawDropName(
+  context: CanvasRenderingContext2D,
+  title: string,
+  dragged: Rect,
+  view: View,
+  size: Size,
+): void {
+  const theme = activeCanvasTheme();
+  const corner = toScreenPoint(dragged.x, dragged.y, view);
+  context.save();
+  context.translate(-view.panX / view.zoom, -view.panY / view.zoom);
+  context.scale(1 / view.zoom, 1 / view.zoom);
+  context.font = DROP_NAME_FONT;
+  const name = fitTextWithEllipsis(context, title, Math.min(DROP_NAME_MAX_WIDTH, size.w - 4 * DROP_NAME_PAD));
+  const w = context.measureText(name).width + 2 * DROP_NAME_PAD;
+  const x = clamp(corner.x, DROP_NAME_GAP, Math.max(DROP_NAME_GAP, size.w - w - DROP_NAME_GAP));
+  const y = Math.max(DROP_NAME_GAP, corner.y - DROP_NAME_HEIGHT - DROP_NAME_GAP);
+  const rect = { x, y, w, h: DROP_NAME_HEIGHT };
+  drawLabelButton(context, rect, name, theme.priBg, theme.priInk, DROP_NAME_FONT, null, DROP_NAME_HEIGHT / 2);
+  context.restore();
 }

@@ -33,6 +33,16 @@ describe('text', () => {
     expect(texts('一二三四五六**七八九**十', 100)).toEqual(['一二三四五六', '七八九十']);
   });
 
+  it.each([
+    ['**一二三四五六七八**，九', ['一二三四五六七', '八，九']],
+    ['一二三四五**六七八**：九十一二三四五六七八', ['一二三四五', '六七八：九十一二', '三四五六七八']],
+    ['一二三四五六七八，九十', ['一二三四五六七', '八，九十']],
+    ['一二三四五六七（八九）', ['一二三四五六七', '（八九）']],
+    ['！！！！！！！！！！', ['！！！！！！！！', '！！']],
+  ])('%s: no line begins with a closing mark or ends with an opening one', (markdown, lines) =>
+    expect(texts(markdown, 100)).toEqual(lines),
+  );
+
   it('never cuts an emoji', () => {
     const lines = texts('👩‍🚀'.repeat(200), 100);
     expect(lines.length).toBeGreaterThan(10);

@@ -1,6 +1,7 @@
 /** From inline Markdown to spans of one look each, and from spans to lines. */
 import type { Token, Tokens } from 'marked';
 import { splitGraphemes } from '../text/graphemes.ts';
+import { belongTogether } from '../text/lines.ts';
 import { measureTextWidth } from '../text/width.ts';
 import type { MarkdownLine, TextSpan } from './model.ts';
 import {
@@ -84,9 +85,16 @@ export function spansWidth(spans: readonly TextSpan[]): number {
   return spans.reduce((width, span) => width + spanAdvance(span), 0);
 }
 
+/** What is never cut: a span that fits on a line, or a character of a longer one. */
+interface Piece {
+  span: TextSpan;
+  text: string;
+  width: number;
+}
+
 /**
- * A span that fits on a line stays whole; a longer one fills each line to the brim. With a marker, the first span
- * begins right beside it, however long it is.
+ * A span that fits on a line stays whole; a longer one fills each line to the brim. Marks stay with the text to which
+ * they belong, also across spans. With a marker, the first span begins right beside it, however long it is.
  */
 export function wrapSpans(
   spans: readonly TextSpan[],
@@ -96,58 +104,75 @@ export function wrapSpans(
   marker?: TextSpan,
 ): MarkdownLine[] {
   const lines: MarkdownLine[] = [];
-  let current: TextSpan[] = marker ? [marker] : [];
-  let x = indent + (marker ? spanAdvance(marker) : 0);
+  let current: Piece[] = marker ? [wholePiece(marker)] : [];
+  const end = () => current.reduce((x, piece) => x + piece.width, indent);
   const closeLine = () => {
-    lines.push({
-      spans: current,
-      indent,
-      height: lineHeight,
-      hasCodeBg: false,
-      continuation: goesOn(lines.at(-1)?.spans, current),
-    });
-    current = [];
-    x = indent;
+    const spans = joinPieces(current);
+    const continuation = goesOn(lines.at(-1)?.spans, spans);
+    lines.push({ spans, indent, height: lineHeight, hasCodeBg: false, continuation });
   };
 
-  for (const [index, span] of spans.entries()) {
-    const advance = spanAdvance(span);
-    const room = width - (marker && index === 0 ? x : indent);
-    if (advance > room && splitGraphemes(span.text).length > 1) {
-      let rest = span.text;
-      while (rest && x + measureTextWidth(rest, span.font) > width) {
-        const piece = leadingPart(rest, span.font, width - x, current.length === 0);
-        if (piece) current.push({ ...span, text: piece });
-        closeLine();
-        rest = rest.slice(piece.length);
-      }
-      if (!rest) continue;
-      current.push({ ...span, text: rest });
-      x += measureTextWidth(rest, span.font);
-    } else {
-      if (x + advance > width && current.length > 0) closeLine();
-      current.push(span);
-      x += advance;
+  let x = end();
+  for (const piece of piecesOf(spans, width - indent, width - x)) {
+    if (x + piece.width > width && current.length > 0) {
+      const carried = current.splice(breakBefore(piece, current));
+      closeLine();
+      current = carried;
+      x = end();
     }
+    current.push(piece);
+    x += piece.width;
   }
   if (current.length > 0) closeLine();
   return lines;
+}
+
+function piecesOf(spans: readonly TextSpan[], room: number, firstRoom: number): Piece[] {
+  return spans.flatMap((span, index) => {
+    const whole = wholePiece(span);
+    const next = spans[index + 1];
+    // The mark that follows must fit on the same line.
+    const [mark] = next && belongTogether(Number.NaN, next.text.charCodeAt(0)) ? next.text : '';
+    const width = whole.width + (mark ? measureTextWidth(mark, next!.font) : 0);
+    return width > (index === 0 ? firstRoom : room) ? charactersOf(span) : [whole];
+  });
+}
+
+function wholePiece(span: TextSpan): Piece {
+  return { span, text: span.text, width: spanAdvance(span) };
+}
+
+function charactersOf(span: TextSpan): Piece[] {
+  return splitGraphemes(span.text).map((text) => ({ span, text, width: measureTextWidth(text, span.font) }));
+}
+
+/** How much of a full line stays on it: all, or less when its end belongs to what comes next. */
+function breakBefore(next: Piece, line: readonly Piece[]): number {
+  let end = line.length;
+  let after = next;
+  while (end > 0 && belongTogether(lastCode(line[end - 1]!), after.text.charCodeAt(0))) after = line[--end]!;
+  // A line of nothing but marks is cut anywhere.
+  return end || line.length;
+}
+
+function lastCode({ text }: Piece): number {
+  return text.charCodeAt(text.length - 1);
+}
+
+/** Makes spans again of the pieces of a line. */
+function joinPieces(pieces: readonly Piece[]): TextSpan[] {
+  const spans: TextSpan[] = [];
+  let last: TextSpan | undefined;
+  for (const { span, text } of pieces) {
+    if (span === last) spans.at(-1)!.text += text;
+    else spans.push({ ...span, text });
+    last = span;
+  }
+  return spans;
 }
 
 /** Whether two lines are one text cut between two characters, not at a blank. */
 function goesOn(before: readonly TextSpan[] | undefined, after: readonly TextSpan[]): boolean {
   const last = before?.at(-1);
   return last !== undefined && !/\s$/.test(last.text) && !/^\s/.test(after[0]?.text ?? '');
-}
-
-/** As many characters as fit, and always one on an empty line, so that every line makes progress. */
-function leadingPart(text: string, font: string, room: number, lineIsEmpty: boolean): string {
-  let end = 0;
-  let width = 0;
-  for (const char of splitGraphemes(text)) {
-    width += measureTextWidth(char, font);
-    if (width > room && !(lineIsEmpty && end === 0)) break;
-    end += char.length;
-  }
-  return text.slice(0, end);
 }

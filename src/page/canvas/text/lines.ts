@@ -48,8 +48,8 @@ function linesOf({ text, font, width }: PreparedText, maxWidth: number): TextLin
 }
 
 /** No line begins with a closer, and none ends with an opener. */
-const CLOSERS = '，。！？；：、）】」』”’…》〉％,.;:!?)]}%';
-const OPENERS = '（【「『“‘《〈([{';
+const CLOSERS = '，。！？；：、）】」』”’…》〉〕〗］｝％,.;:!?)]}%';
+const OPENERS = '（【「『“‘《〈〔〖［｛([{';
 const LAST_ASCII = 0x7e;
 
 const PLAIN = 1;
@@ -110,10 +110,15 @@ function lineEnd(text: string, start: number, widths: FontWidths, maxWidth: numb
   return end;
 }
 
+/** Whether two characters, given by their codes, belong on one line. */
+export function belongTogether(before: number, after: number): boolean {
+  return kinds[after] === CLOSER || kinds[before] === OPENER;
+}
+
 /** Behind the last character there is always a break. */
 function canBreakBetween(before: number, after: number): boolean {
   if (Number.isNaN(after)) return true;
-  if (kinds[after] === CLOSER || kinds[before] === OPENER) return false;
+  if (belongTogether(before, after)) return false;
   // Latin words and numbers stay whole with the marks inside them: "3.14", "f(x)".
   return after === BLANK || before > LAST_ASCII || after > LAST_ASCII;
 }
