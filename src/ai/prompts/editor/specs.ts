@@ -3,6 +3,7 @@ import type { PromptBlock, PromptSpec } from '../../../shared/records/prompt.ts'
 import { joinPromptBlocks } from '../../promptRegistry/blocks.ts';
 import { readPromptSpec } from '../../promptRegistry/specFile.ts';
 import { registerPromptSpecs } from '../../promptRegistry/specs.ts';
+import { promptText } from '../promptText.ts';
 import ask from './ask.md?raw';
 import correct from './correct.md?raw';
 import deckFromArticle from './deck_from_article.md?raw';
@@ -106,7 +107,7 @@ export const SYSTEM_PROMPTS: Record<string, string> = Object.fromEntries(
 );
 
 function editorSpec(name: string, title: string, file: string, callSite: string): PromptSpec {
-  const spec = readPromptSpec(`ai.${name}`, title, [callSite], file);
+  const spec = readPromptSpec(`ai.${name}`, title, [callSite], promptText(file));
   return { ...spec, blocks: spec.blocks.map(noteDuplicates) };
 }
 
@@ -120,7 +121,7 @@ function withRetrieval(base: PromptSpec, title: string, file: string): [PromptSp
   const shared = (block: PromptBlock) => ({ ...block, sharedBy: [id] });
   const blocks = base.blocks.map(shared);
   const turn = base.turn?.map(shared);
-  const documentRules = readPromptSpec(id, title, callSites, file).blocks.map((block) => ({
+  const documentRules = readPromptSpec(id, title, callSites, promptText(file)).blocks.map((block) => ({
     ...block,
     glue: '\n\n',
   }));
