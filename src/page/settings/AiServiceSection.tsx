@@ -1,7 +1,8 @@
 import { Show } from 'solid-js';
 import type { AiServiceMode, BuiltinStatus } from '../../shared/records/builtin.ts';
+import { Choices } from '../ui/Choices.tsx';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { BuiltinStatusPanel } from './account/BuiltinStatusPanel.tsx';
-import { Choices } from './Choices.tsx';
 import { ProviderSettings } from './providers/ProviderSettings.tsx';
 
 const AI_SERVICE_MODES: [AiServiceMode, string][] = [
@@ -31,9 +32,7 @@ export function AiServiceSection(props: AiServiceSectionProps) {
           disabled={props.switching}
           onChoose={props.onSwitch}
         />
-        <Show when={props.error}>
-          <p class="error-line">{props.error}</p>
-        </Show>
+        <ErrorLine text={props.error} />
       </section>
       <Show
         keyed

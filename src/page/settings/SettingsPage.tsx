@@ -2,10 +2,11 @@ import './settings.css';
 import ArrowLeft from 'lucide-solid/icons/arrow-left';
 import Search from 'lucide-solid/icons/search';
 import X from 'lucide-solid/icons/x';
-import { createEffect, createMemo, createSignal, For, Match, onMount, Show, Switch } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, Match, Show, Switch } from 'solid-js';
 import type { AiServiceMode } from '../../shared/records/builtin.ts';
+import { createActions } from '../ui/actions.ts';
+import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
-import { cleanChannelError } from '../ui/text.ts';
 import { activeWorkspace } from '../workspace/registry.ts';
 import { AiServiceSection, type AiServiceState } from './AiServiceSection.tsx';
 import { DataSection } from './backup/DataSection.tsx';
@@ -21,54 +22,30 @@ import { UpdatePanel } from './UpdatePanel.tsx';
 
 /** The rail of sections at the left, the chosen section beside it. */
 export function SettingsPage() {
-  const [service, setService] = createSignal<AiServiceState>({ mode: 'builtin' });
-  const [switchingMode, setSwitchingMode] = createSignal(false);
-  const [modeError, setModeError] = createSignal('');
-  const [updateSupported, setUpdateSupported] = createSignal(false);
-  const [loaded, setLoaded] = createSignal(false);
+  const page = createHostData('AI service mode', loadPage);
+  const service = createMemo(() => page()?.service ?? { mode: 'builtin' as const });
+  const isLoaded = () => !page.loading;
+  const switching = createActions();
 
   const visible = createMemo(() =>
-    SETTINGS_SECTIONS.filter(({ id }) => id !== 'update' || updateSupported()),
+    SETTINGS_SECTIONS.filter(({ id }) => id !== 'update' || page()?.updateSupported),
   );
   const shown = () => SETTINGS_SECTIONS.find(({ id }) => id === activeSettingsSection())!;
   createEffect(() => {
-    if (loaded() && !visible().includes(shown())) setActiveSettingsSection(visible()[0]!.id);
+    if (isLoaded() && !visible().includes(shown())) setActiveSettingsSection(visible()[0]!.id);
   });
 
-  onMount(async () => {
-    try {
-      // The stored mode, since the service's own status may wait for the network.
-      const [mode, update] = await Promise.all([
-        desktopAPI.settings.getSetting('ai_service_mode'),
-        desktopAPI.update.status(),
-      ]);
-      setService({ mode: mode === 'custom' ? 'custom' : 'builtin' });
-      setUpdateSupported(update.supported);
-    } catch (error) {
-      console.error('Failed to load AI service mode:', error);
-      setModeError(cleanChannelError(error));
-    }
-    setLoaded(true);
-  });
-
-  const switchMode = async (mode: AiServiceMode) => {
-    if (switchingMode()) return;
-    setSwitchingMode(true);
-    setModeError('');
-    try {
-      setService(await desktopAPI.builtin.setMode(mode));
-    } catch (error) {
-      console.error('Failed to switch AI service mode:', error);
-      setModeError(cleanChannelError(error));
-    }
-    setSwitchingMode(false);
-  };
+  const switchMode = (mode: AiServiceMode) =>
+    switching.run('switch AI service mode', async () => {
+      const next = await desktopAPI.builtin.setMode(mode);
+      page.change((shown) => ({ ...shown, service: next }));
+    });
 
   return (
     <div class="settings-page">
       <SettingsRail sections={visible()} />
       <main class="settings-main">
-        <Show when={loaded()}>
+        <Show when={isLoaded()}>
           <div class="settings-content" classList={{ wide: shown().wide }}>
             <header class="settings-head">
               <h1>{shown().label}</h1>
@@ -78,8 +55,8 @@ export function SettingsPage() {
               <Match when={shown().id === 'ai_service'}>
                 <AiServiceSection
                   service={service()}
-                  switching={switchingMode()}
-                  error={modeError()}
+                  switching={switching.busy}
+                  error={switching.error || page.error}
                   onSwitch={switchMode}
                 />
               </Match>
@@ -98,6 +75,15 @@ export function SettingsPage() {
       </main>
     </div>
   );
+}
+
+/** The stored mode, since the service's own status may wait for the network. */
+async function loadPage(): Promise<{ service: AiServiceState; updateSupported: boolean }> {
+  const [mode, update] = await Promise.all([
+    desktopAPI.settings.getSetting('ai_service_mode'),
+    desktopAPI.update.status(),
+  ]);
+  return { service: { mode: mode === 'custom' ? 'custom' : 'builtin' }, updateSupported: update.supported };
 }
 
 function SettingsRail(props: { sections: SettingsSection[] }) {

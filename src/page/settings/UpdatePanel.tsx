@@ -1,57 +1,39 @@
-import { createSignal, onMount, Show } from 'solid-js';
-import type { UpdateStatus } from '../../shared/records/builtin.ts';
-import { cleanChannelError } from '../ui/text.ts';
-import { Figure } from './Figure.tsx';
+import { createEffect, on, Show } from 'solid-js';
+import { createActions } from '../ui/actions.ts';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
+import { createHostData } from '../ui/hostData.ts';
+import { Readings } from '../ui/Readings.tsx';
 
 /** The running version, the newest one and the way to its download. */
 export function UpdatePanel() {
-  const [status, setStatus] = createSignal<UpdateStatus>();
-  const [error, setError] = createSignal('');
+  const status = createHostData('app version', () => desktopAPI.update.status());
+  const checks = createActions();
+  const downloads = createActions();
 
-  const fail = (what: string, cause: unknown) => {
-    console.error(what, cause);
-    setError(cleanChannelError(cause));
+  const check = (force?: boolean) => {
+    downloads.clearError();
+    return checks.run('check for updates', async () => {
+      const next = await desktopAPI.update.check(force);
+      status.change(() => next);
+    });
   };
-  const check = async (force?: boolean) => {
-    const before = status()!;
-    setStatus({ ...before, checking: true });
-    try {
-      setStatus(await desktopAPI.update.check(force));
-      setError('');
-    } catch (cause) {
-      setStatus(before);
-      throw cause;
-    }
-  };
-
-  const checkNow = () => check(true).catch((cause) => fail('Failed to check for updates:', cause));
-  const download = async () => {
-    try {
+  const download = () =>
+    downloads.run('open the download page', async () => {
       const opened = await desktopAPI.update.openDownload();
-      if (!opened) setError('还没问到可下载的版本，先点「检查更新」。');
-    } catch (cause) {
-      fail('Failed to open the download page:', cause);
-    }
-  };
-  onMount(async () => {
-    try {
-      const current = await desktopAPI.update.status();
-      setStatus(current);
-      if (current.supported) await check();
-    } catch (cause) {
-      fail('Failed to check the app version:', cause);
-    }
-  });
+      if (!opened) throw new Error('还没问到可下载的版本，先点「检查更新」。');
+    });
+  const isSupported = () => status()?.supported;
+  createEffect(on(isSupported, (supported) => supported && void check()));
 
   return (
-    <Show when={status()?.supported && status()}>
+    <Show when={isSupported() && status()}>
       {(current) => (
         <section class="settings-card sheet">
           <div class="settings-strip">
-            <Figure label="当前版本" value={current().current_version || '—'} />
+            <Readings of={[['当前版本', current().current_version || '—']]} />
             <div class="settings-buttons">
-              <button type="button" class="btn" onClick={checkNow}>
-                {current().checking ? '正在检查…' : '检查更新'}
+              <button type="button" class="btn" onClick={() => check(true)}>
+                {checks.busy ? '正在检查…' : '检查更新'}
               </button>
               <Show when={current().has_update}>
                 <button type="button" class="btn btn-primary" onClick={download}>
@@ -73,12 +55,10 @@ export function UpdatePanel() {
               </div>
             )}
           </Show>
-          <Show when={!current().has_update && !current().checking && !current().error}>
+          <Show when={!current().has_update && !checks.busy && !current().error}>
             <p>{current().latest ? '已经是最新版本' : '暂时没有可下载的新版本，稍后再点「检查更新」'}</p>
           </Show>
-          <Show when={error() || current().error}>
-            <p class="error-line">{error() || current().error}</p>
-          </Show>
+          <ErrorLine text={downloads.error || checks.error || current().error} />
         </section>
       )}
     </Show>

@@ -1,7 +1,9 @@
 import './llmLogs.css';
-import { createResource, type JSX, Match, type Resource, Show, Switch } from 'solid-js';
-import { errorMessage } from '../../shared/errorMessage.ts';
+import { type JSX, Match, Show, Switch } from 'solid-js';
 import type { LlmLogRecord } from '../../shared/records/llmLog.ts';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
+import type { HostData } from '../ui/hostData.ts';
+import { createHostData } from '../ui/hostData.ts';
 import { Modal } from '../ui/Modal.tsx';
 import { formatDateTime } from '../ui/text.ts';
 import { JsonViewer } from './JsonViewer.tsx';
@@ -9,7 +11,7 @@ import { formatCallDuration, formatTokenUsage, LLM_LOG_STATUS_LABELS, tryParseJs
 
 /** One logged model call: what was sent and what came back. */
 export function LlmLogDialog(props: { logId: number; onClose: () => void }) {
-  const [log] = createResource(() => desktopAPI.ai.getLlmLog(props.logId));
+  const log = createHostData('call log', (id) => desktopAPI.ai.getLlmLog(id), { of: () => props.logId });
   return (
     <Modal title="模型调用日志" class="llm-log-dialog" onClose={props.onClose}>
       <Reply to={log} empty="这条日志已经不在了：调用记录只保留 7 天。">
@@ -63,7 +65,7 @@ export function LlmLogHead(props: { log: LlmLogRecord }) {
 }
 
 interface ReplyProps<T> {
-  to: Resource<T | null>;
+  to: HostData<T | null>;
   /** Said when there is nothing to show. */
   empty: string;
   children: (value: T) => JSX.Element;
@@ -73,11 +75,13 @@ interface ReplyProps<T> {
 export function Reply<T>(props: ReplyProps<T>) {
   return (
     <Switch fallback={<p class="llm-log-note">{props.empty}</p>}>
+      <Match when={props.to()}>{(value) => props.children(value() as T)}</Match>
       <Match when={props.to.loading}>
         <p class="llm-log-note">加载中…</p>
       </Match>
-      <Match when={props.to.error}>{(error) => <p class="error-line">{errorMessage(error())}</p>}</Match>
-      <Match when={props.to()}>{(value) => props.children(value() as T)}</Match>
+      <Match when={props.to.error}>
+        <ErrorLine text={props.to.error} />
+      </Match>
     </Switch>
   );
 }

@@ -2,12 +2,15 @@ import './mapList.css';
 import Plus from 'lucide-solid/icons/plus';
 import Search from 'lucide-solid/icons/search';
 import Trash from 'lucide-solid/icons/trash';
-import { createMemo, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
-import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
+import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { type Actions, createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
+import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
+import { Tabs } from '../ui/Tabs.tsx';
 import { closeWorkspace, workspaces } from '../workspace/registry.ts';
 import { wasEditorShown } from './navigation.ts';
 
@@ -15,13 +18,16 @@ import { wasEditorShown } from './navigation.ts';
 let visited = false;
 
 export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void }) {
-  const [maps, setMaps] = createSignal<Mindmap[]>([], { equals: isSameList });
-  const [loaded, setLoaded] = createSignal(false);
+  const maps = createHostData('mindmaps', () => desktopAPI.db.listMindmaps(), {
+    on: [desktopAPI.onMindmapListChanged],
+  });
+  const creating = createActions();
+  const deleting = createActions();
   const [searchText, setSearchText] = createSignal('');
   const [archiveShown, setArchiveShown] = createSignal(false);
 
-  const archived = createMemo(() => maps().filter((map) => map.archived === 1));
-  const current = createMemo(() => maps().filter((map) => map.archived !== 1));
+  const archived = createMemo(() => maps()?.filter((map) => map.archived === 1) ?? []);
+  const current = createMemo(() => maps()?.filter((map) => map.archived !== 1) ?? []);
   const onArchive = () => archiveShown() && archived().length > 0;
   const found = createMemo(() => {
     const text = searchText().trim().toLowerCase();
@@ -31,41 +37,25 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
     );
   });
 
-  const loadMaps = async () => {
-    try {
-      setMaps(await desktopAPI.db.listMindmaps());
-      setLoaded(true);
-    } catch (error) {
-      console.error('Failed to load mindmaps:', error);
-    }
-  };
   const remove = async (map: Mindmap) => {
     if (!confirm('确定要删除这个思维导图吗？此操作不可撤销。')) return;
-    try {
+    await deleting.run('delete mindmap', async () => {
       await desktopAPI.db.deleteMindmap(map.id);
       closeWorkspace(map.id);
-      await loadMaps();
-    } catch (error) {
-      console.error('Failed to delete mindmap:', error);
-    }
+      await maps.reload();
+    });
   };
 
-  onMount(async () => {
-    let left = false;
-    const unsubscribe = desktopAPI.onMindmapListChanged(loadMaps);
-    window.addEventListener(EVENTS_RESUMED, loadMaps);
-    onCleanup(() => {
-      left = true;
-      unsubscribe();
-      window.removeEventListener(EVENTS_RESUMED, loadMaps);
-    });
-
-    const goesOn = !visited && !wasEditorShown();
-    visited = true;
-    await loadMaps();
-    const latest = current()[0];
-    if (goesOn && !left && workspaces().length === 0 && latest) props.onSelect(latest);
-  });
+  let goesOn = !visited && !wasEditorShown();
+  visited = true;
+  createEffect(
+    on(maps, (list) => {
+      if (!list) return;
+      const latest = current()[0];
+      if (goesOn && workspaces().length === 0 && latest) props.onSelect(latest);
+      goesOn = false;
+    }),
+  );
 
   return (
     <main class="page mindmap-list-page">
@@ -86,23 +76,27 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
           />
         </label>
         <CreateRow
+          creating={creating}
           onCreated={async (map) => {
-            await loadMaps();
+            await maps.reload();
             props.onSelect(map);
           }}
         />
       </div>
+      <ErrorLine text={creating.error || deleting.error || maps.error} />
       <Show when={archived().length > 0}>
-        <div class="mlp-tabs">
-          <button type="button" classList={{ on: !onArchive() }} onClick={() => setArchiveShown(false)}>
-            全部 {current().length}
-          </button>
-          <button type="button" classList={{ on: onArchive() }} onClick={() => setArchiveShown(true)}>
-            归档 {archived().length}
-          </button>
-        </div>
+        <Tabs
+          class="mlp-tabs"
+          label="思维导图"
+          tabs={[
+            { id: 'current', label: '全部', count: current().length },
+            { id: 'archive', label: '归档', count: archived().length },
+          ]}
+          value={onArchive() ? 'archive' : 'current'}
+          onChoose={(tab) => setArchiveShown(tab === 'archive')}
+        />
       </Show>
-      <Show when={loaded()}>
+      <Show when={maps()}>
         <Show
           when={found().length > 0}
           fallback={
@@ -148,16 +142,19 @@ function MapCard(props: { map: Mindmap; onSelect: () => void; onDelete: () => vo
   );
 }
 
-function CreateRow(props: { onCreated: (map: Mindmap) => Promise<void> }) {
-  const [title, setTitle] = createSignal('');
-  const [creating, setCreating] = createSignal(false);
+interface CreateRowProps {
+  creating: Actions;
+  onCreated: (map: Mindmap) => Promise<void>;
+}
 
-  const create = async (event: Event) => {
+function CreateRow(props: CreateRowProps) {
+  const [title, setTitle] = createSignal('');
+
+  const create = (event: Event) => {
     event.preventDefault();
     const name = title().trim();
-    if (!name || creating()) return;
-    setCreating(true);
-    try {
+    if (!name) return;
+    void props.creating.run('create mindmap', async () => {
       // In one call: a map that lost its root on the way could never be written on.
       const map = await desktopAPI.db.importMindmap({
         mindmap: { title: name, description: '', visibility: 'private' },
@@ -166,11 +163,7 @@ function CreateRow(props: { onCreated: (map: Mindmap) => Promise<void> }) {
       });
       setTitle('');
       await props.onCreated(map);
-    } catch (error) {
-      console.error('Failed to create mindmap:', error);
-    } finally {
-      setCreating(false);
-    }
+    });
   };
 
   return (
@@ -181,17 +174,12 @@ function CreateRow(props: { onCreated: (map: Mindmap) => Promise<void> }) {
         value={title()}
         onInput={(event) => setTitle(event.currentTarget.value)}
       />
-      <button type="submit" class="btn btn-primary" disabled={creating() || !title().trim()}>
+      <button type="submit" class="btn btn-primary" disabled={props.creating.busy || !title().trim()}>
         <Plus size={16} />
-        {creating() ? '创建中...' : '创建'}
+        {props.creating.busy ? '创建中...' : '创建'}
       </button>
     </form>
   );
-}
-
-/** A refresh that brings nothing new leaves every row, with its focus, as it is. */
-function isSameList(before: Mindmap[], after: Mindmap[]): boolean {
-  return JSON.stringify(before) === JSON.stringify(after);
 }
 
 const listDate = new Intl.DateTimeFormat('zh-CN', { year: 'numeric', month: '2-digit', day: '2-digit' });

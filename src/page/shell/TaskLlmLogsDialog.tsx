@@ -1,4 +1,5 @@
-import { createResource, createSignal, For, Show } from 'solid-js';
+import { createSignal, For, Show } from 'solid-js';
+import { createHostData } from '../ui/hostData.ts';
 import { Modal } from '../ui/Modal.tsx';
 import { LlmLogDialog, LlmLogHead, Reply } from './LlmLogDialog.tsx';
 
@@ -6,10 +7,14 @@ const PROMPT_SHOWN = 80;
 
 /** The model calls of one task, in the order in which they were made. */
 export function TaskLlmLogsDialog(props: { taskId: number; onClose: () => void }) {
-  const [logs] = createResource(async () => {
-    const records = await desktopAPI.ai.getTaskLlmLogs(props.taskId);
-    return records.length > 0 ? records : null;
-  });
+  const logs = createHostData(
+    'call logs',
+    async (taskId) => {
+      const records = await desktopAPI.ai.getTaskLlmLogs(taskId);
+      return records.length > 0 ? records : null;
+    },
+    { of: () => props.taskId },
+  );
   const [shownLog, setShownLog] = createSignal<number | null>(null);
 
   return (

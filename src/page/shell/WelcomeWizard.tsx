@@ -1,8 +1,8 @@
 import './wizard.css';
 import { createEffect, createSignal, For, Match, on, Show, Switch } from 'solid-js';
 import { Portal } from 'solid-js/web';
-import { errorMessage } from '../../shared/errorMessage.ts';
 import type { ProviderType } from '../../shared/records/provider.ts';
+import { createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { holdFocus } from '../ui/holdFocus.ts';
 import { TextField } from '../ui/TextField.tsx';
@@ -27,7 +27,7 @@ const KEY_HINTS = [
 /** The first start of someone who brings a model provider of their own. */
 export function WelcomeWizard(props: { onComplete: () => void }) {
   const [step, setStep] = createSignal(0);
-  const [saving, setSaving] = createSignal(false);
+  const saving = createActions();
   const [name, setName] = createSignal('');
   const [type, setType] = createSignal<ProviderType>('openai');
   const [apiKey, setApiKey] = createSignal('');
@@ -42,26 +42,25 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
   const complete = () => name().trim() !== '' && model().trim() !== '';
 
   const saveProvider = async () => {
-    setSaving(true);
-    try {
-      const saved = await desktopAPI.settings.saveProvider({
-        id: providerId,
-        display_name: name().trim(),
-        provider_type: type(),
-        api_key: apiKey(),
-        base_url: baseUrl().trim() || undefined,
-        model_id: model().trim(),
-        is_default: true,
-      });
-      providerId = saved.id;
-      await desktopAPI.settings.setSetting('firstTimeComplete', true);
-      setStep(2);
-    } catch (error) {
-      console.error('Failed to save provider:', error);
-      alert(`保存失败: ${errorMessage(error)}`);
-    } finally {
-      setSaving(false);
-    }
+    const isDone = await saving.run(
+      'save provider',
+      async () => {
+        const saved = await desktopAPI.settings.saveProvider({
+          id: providerId,
+          display_name: name().trim(),
+          provider_type: type(),
+          api_key: apiKey(),
+          base_url: baseUrl().trim() || undefined,
+          model_id: model().trim(),
+          is_default: true,
+        });
+        providerId = saved.id;
+        await desktopAPI.settings.setSetting('firstTimeComplete', true);
+      },
+      (reason) => `保存失败: ${reason}`,
+    );
+    if (isDone) setStep(2);
+    else alert(saving.error);
   };
   const goOn = (event: Event) => {
     event.preventDefault();
@@ -138,16 +137,16 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
           </div>
           <div class="wizard-actions">
             <Show when={step() > 0}>
-              <button type="button" class="btn" disabled={saving()} onClick={() => setStep(step() - 1)}>
+              <button type="button" class="btn" disabled={saving.busy} onClick={() => setStep(step() - 1)}>
                 上一步
               </button>
             </Show>
             <button
               type="submit"
               class="btn btn-primary"
-              disabled={saving() || (step() === 1 && !complete())}
+              disabled={saving.busy || (step() === 1 && !complete())}
             >
-              {saving() ? '保存中...' : step() === 2 ? '开始使用' : '下一步'}
+              {saving.busy ? '保存中...' : step() === 2 ? '开始使用' : '下一步'}
             </button>
           </div>
         </form>

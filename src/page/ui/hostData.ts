@@ -34,6 +34,8 @@ export interface HostData<T> {
 interface HostDataOptions<Of> {
   /** What the data belongs to. Another one starts empty; null, undefined and false load nothing. */
   of?: () => Of | null | undefined | false;
+  /** Shows the last one's data until the next one's is there, for a screen that names what it shows. */
+  keepsLast?: boolean;
   /** Each is handed the reload: `desktopAPI.onReviewChanged`, or a function that subscribes and picks among the events. */
   on?: ((reload: () => void) => () => void)[];
   /** Puts a failure into words. */
@@ -52,6 +54,7 @@ export function createHostData<T, Of = true>(
   load: (of: Of) => Promise<T>,
   {
     of = () => true as Of,
+    keepsLast = false,
     on = [],
     say = (reason) => reason || '没有读到，再试一次',
   }: HostDataOptions<Of> = {},
@@ -60,7 +63,7 @@ export function createHostData<T, Of = true>(
   const [answer, { refetch, mutate }] = createResource(
     wanted,
     async (asked: Of, { value: last }): Promise<Answer<T, Of>> => {
-      const before = last?.of === asked ? last.value : undefined;
+      const before = keepsLast || last?.of === asked ? last?.value : undefined;
       try {
         return { of: asked, value: keepSame(before, await load(asked)), error: '' };
       } catch (cause) {
@@ -69,7 +72,7 @@ export function createHostData<T, Of = true>(
       }
     },
   );
-  const shown = () => (answer()?.of === wanted() ? answer() : undefined);
+  const shown = () => (keepsLast || answer()?.of === wanted() ? answer() : undefined);
   const data = createMemo(() => shown()?.value);
 
   const reload = async () => {

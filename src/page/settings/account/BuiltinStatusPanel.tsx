@@ -1,32 +1,17 @@
 import './account.css';
-import { createSignal, For, onMount, Show } from 'solid-js';
-import type { BuiltinStatus, CreditWindow } from '../../../shared/records/builtin.ts';
-import { cleanChannelError } from '../../ui/text.ts';
-import { Figure } from '../Figure.tsx';
+import { createSignal, For, Show } from 'solid-js';
+import type { CreditWindow } from '../../../shared/records/builtin.ts';
+import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import { createHostData } from '../../ui/hostData.ts';
+import { Readings } from '../../ui/Readings.tsx';
 import { BuiltinTopUpPanel } from './BuiltinTopUpPanel.tsx';
 import { BuiltinUsagePanel } from './BuiltinUsagePanel.tsx';
 import { planExpiryLabel, RATE_WINDOWS, windowResetLabel } from './labels.ts';
 
 /** Balance and limits of the account; below them, one at a time, the plans to buy and the usage. */
 export function BuiltinStatusPanel() {
-  const [status, setStatus] = createSignal<BuiltinStatus>();
-  const [loadError, setLoadError] = createSignal('');
+  const status = createHostData('account status', () => desktopAPI.builtin.status());
   const [subPanel, setSubPanel] = createSignal<'none' | 'recharge' | 'usage'>('none');
-  let lastLoad = 0;
-
-  const load = async () => {
-    const thisLoad = ++lastLoad;
-    try {
-      const next = await desktopAPI.builtin.status();
-      // The balance from before a payment may arrive after the one that follows it.
-      if (thisLoad !== lastLoad) return;
-      setStatus(next);
-      setLoadError('');
-    } catch (error) {
-      setLoadError(cleanChannelError(error));
-    }
-  };
-  onMount(load);
 
   const subPanelButton = (panel: 'recharge' | 'usage', label: string) => (
     <button
@@ -49,7 +34,7 @@ export function BuiltinStatusPanel() {
         {(account) => (
           <>
             <div class="settings-strip">
-              <Figure label="Credits 余额" value={account().credits ?? '—'} />
+              <Readings of={[['Credits 余额', account().credits ?? '—']]} />
               <div class="settings-buttons">
                 {subPanelButton('recharge', '买套餐')}
                 {subPanelButton('usage', '看用量')}
@@ -71,18 +56,14 @@ export function BuiltinStatusPanel() {
           </>
         )}
       </Show>
-      <Show when={status()?.balance_error}>
-        <p class="error-line">{status()!.balance_error}</p>
-      </Show>
+      <ErrorLine text={status()?.balance_error} />
       <Show when={subPanel() === 'recharge' && status()}>
-        <BuiltinTopUpPanel onPaid={load} />
+        <BuiltinTopUpPanel onPaid={status.reload} />
       </Show>
       <Show when={subPanel() === 'usage' && status()}>
         <BuiltinUsagePanel />
       </Show>
-      <Show when={loadError()}>
-        <p class="error-line">{loadError()}</p>
-      </Show>
+      <ErrorLine text={status.error} />
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { For, Show } from 'solid-js';
+import { Choices } from '../../ui/Choices.tsx';
+import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { QrCodeImage } from '../../ui/QrCodeImage.tsx';
-import { Choices } from '../Choices.tsx';
 import { PAYMENT_CHANNEL_LABELS, planValidityLabel } from './labels.ts';
 import { createTopUp } from './topUp.ts';
 
@@ -11,7 +12,7 @@ export function BuiltinTopUpPanel(props: { onPaid: () => void }) {
   return (
     <section class="builtin-panel">
       <div class="plan-list">
-        <For each={topUp.plans()} fallback={<p>正在取套餐…</p>}>
+        <For each={topUp.plans()?.items} fallback={!topUp.plans.error && <p>正在取套餐…</p>}>
           {(plan) => (
             <button
               type="button"
@@ -33,6 +34,7 @@ export function BuiltinTopUpPanel(props: { onPaid: () => void }) {
           )}
         </For>
       </div>
+      <ErrorLine text={topUp.plans.error} />
       <div class="choice-row">
         <span>支付方式</span>
         <Choices
@@ -41,11 +43,16 @@ export function BuiltinTopUpPanel(props: { onPaid: () => void }) {
           value={topUp.channel()}
           onChoose={topUp.chooseChannel}
         />
-        <button type="button" class="btn btn-primary" disabled={topUp.busy()} onClick={topUp.createOrder}>
-          {topUp.busy() ? '处理中…' : mainLabel()}
+        <button
+          type="button"
+          class="btn btn-primary"
+          disabled={topUp.orders.busy}
+          onClick={topUp.createOrder}
+        >
+          {topUp.orders.busy ? '处理中…' : mainLabel()}
         </button>
         <Show when={topUp.order() && !topUp.paid()}>
-          <button type="button" class="btn" disabled={topUp.busy()} onClick={topUp.checkNow}>
+          <button type="button" class="btn" disabled={topUp.orders.busy} onClick={topUp.checkNow}>
             我付好了，查一下
           </button>
         </Show>

@@ -1,8 +1,10 @@
-import { createSignal, For, onMount, Show } from 'solid-js';
-import type { UsageRecord, UsageSummary } from '../../../shared/records/builtin.ts';
-import { cleanChannelError, formatDateTime } from '../../ui/text.ts';
-import { Choices } from '../Choices.tsx';
-import { Figure } from '../Figure.tsx';
+import { createSignal, For, Show } from 'solid-js';
+import { createActions } from '../../ui/actions.ts';
+import { Choices } from '../../ui/Choices.tsx';
+import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import { createHostData } from '../../ui/hostData.ts';
+import { Readings } from '../../ui/Readings.tsx';
+import { formatDateTime } from '../../ui/text.ts';
 import { usageCapabilityLabel } from './labels.ts';
 
 type Grouping = 'day' | 'capability';
@@ -15,56 +17,38 @@ const PAGE_SIZE = 30;
 
 export function BuiltinUsagePanel() {
   const [grouping, setGrouping] = createSignal<Grouping>('day');
-  const [summary, setSummary] = createSignal<UsageSummary & { by: Grouping }>();
-  const [records, setRecords] = createSignal<UsageRecord[]>([]);
-  const [cursor, setCursor] = createSignal<number | null>(null);
-  const [loading, setLoading] = createSignal(false);
-  const [error, setError] = createSignal('');
-
-  const loadSummary = async (by: Grouping) => {
-    setGrouping(by);
-    try {
-      const next = await desktopAPI.builtin.usageSummary({ group_by: by, limit: PAGE_SIZE });
-      if (by === grouping()) setSummary({ ...next, by });
-    } catch (cause) {
-      setError(cleanChannelError(cause));
-    }
-  };
-  /** The newest records, or the next older ones after those that are shown. */
-  const loadRecords = async (before_id: number | null) => {
-    if (loading()) return;
-    setLoading(true);
-    try {
-      const query = before_id === null ? { limit: PAGE_SIZE } : { limit: PAGE_SIZE, before_id };
-      const page = await desktopAPI.builtin.usageRecords(query);
-      setRecords(before_id === null ? page.items : [...records(), ...page.items]);
-      setCursor(page.next_before_id);
-      setError('');
-    } catch (cause) {
-      setError(cleanChannelError(cause));
-    }
-    setLoading(false);
-  };
-  onMount(() => {
-    loadSummary('day');
-    loadRecords(null);
-  });
+  const summary = createHostData(
+    'usage summary',
+    async (by) => ({ ...(await desktopAPI.builtin.usageSummary({ group_by: by, limit: PAGE_SIZE })), by }),
+    { of: grouping, keepsLast: true },
+  );
+  const records = createHostData('usage records', () =>
+    desktopAPI.builtin.usageRecords({ limit: PAGE_SIZE }),
+  );
+  const older = createActions();
+  const loadOlder = (before_id: number) =>
+    older.run('load usage records', async () => {
+      const page = await desktopAPI.builtin.usageRecords({ limit: PAGE_SIZE, before_id });
+      records.change(({ items }) => ({ ...page, items: [...items, ...page.items] }));
+    });
 
   return (
     <section class="builtin-panel">
       <Show when={summary()?.overall}>
         {(overall) => (
-          <div class="usage-figures">
-            <Figure label="Credits 余额" value={overall().credits} />
-            <Figure label="今天消耗" value={overall().spent_today_credits} />
-            <Figure label="累计消耗" value={overall().spent_credits} />
-            <Figure label="累计买入" value={overall().purchased_credits} />
-          </div>
+          <Readings
+            of={[
+              ['Credits 余额', overall().credits],
+              ['今天消耗', overall().spent_today_credits],
+              ['累计消耗', overall().spent_credits],
+              ['累计买入', overall().purchased_credits],
+            ]}
+          />
         )}
       </Show>
       <div class="choice-row">
         <span>按什么看</span>
-        <Choices label="按什么看" options={GROUPINGS} value={grouping()} onChoose={loadSummary} />
+        <Choices label="按什么看" options={GROUPINGS} value={grouping()} onChoose={setGrouping} />
       </div>
       <Show when={(summary()?.buckets.length ?? 0) > 0 && summary()}>
         {(shown) => (
@@ -92,8 +76,8 @@ export function BuiltinUsagePanel() {
       </Show>
       <h3>每一次调用</h3>
       <Show
-        when={records().length > 0}
-        fallback={<p>{loading() ? '正在取…' : '还没有调用记录。开通后上一次课，这里就有行。'}</p>}
+        when={records()?.items.length}
+        fallback={<p>{records.loading ? '正在取…' : '还没有调用记录。开通后上一次课，这里就有行。'}</p>}
       >
         <table class="usage-table">
           <thead>
@@ -104,7 +88,7 @@ export function BuiltinUsagePanel() {
             </tr>
           </thead>
           <tbody>
-            <For each={records()}>
+            <For each={records()?.items}>
               {(record) => (
                 <tr classList={{ failed: record.status !== 'ok' }}>
                   <td>{formatDateTime(record.created_at)}</td>
@@ -116,19 +100,19 @@ export function BuiltinUsagePanel() {
           </tbody>
         </table>
       </Show>
-      <Show when={cursor() !== null}>
-        <button
-          type="button"
-          class="btn usage-more"
-          disabled={loading()}
-          onClick={() => loadRecords(cursor())}
-        >
-          {loading() ? '正在取…' : `再看 ${PAGE_SIZE} 条`}
-        </button>
+      <Show when={records()?.next_before_id}>
+        {(cursor) => (
+          <button
+            type="button"
+            class="btn usage-more"
+            disabled={older.busy}
+            onClick={() => loadOlder(cursor())}
+          >
+            {older.busy ? '正在取…' : `再看 ${PAGE_SIZE} 条`}
+          </button>
+        )}
       </Show>
-      <Show when={error()}>
-        <p class="error-line">{error()}</p>
-      </Show>
+      <ErrorLine text={summary.error || records.error || older.error} />
     </section>
   );
 }

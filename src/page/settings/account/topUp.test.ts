@@ -54,7 +54,7 @@ it('never shows the code of a plan that is no longer chosen', async () => {
   topUp.createOrder();
   topUp.choosePlan(2);
   await answer('builtin:createOrder', orderOf(1));
-  expect([shownCode(), topUp.message(), topUp.busy()]).toEqual([undefined, undefined, false]);
+  expect([shownCode(), topUp.message(), topUp.orders.busy]).toEqual([undefined, undefined, false]);
 
   topUp.createOrder();
   expect((waiting.at(-1)!.argument as BuiltinOrderRequest).plan_id).toBe(2);
@@ -73,7 +73,8 @@ it('never shows the code of a plan that is no longer chosen', async () => {
 it('reports a payment once, however many questions were on their way', async () => {
   topUp.createOrder();
   await answer('builtin:createOrder', orderOf(1));
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(2500);
+  topUp.checkNow();
   expect(polls()).toBe(2);
   await answer('builtin:orderStatus', orderOf(1, 'paid'));
   await answer('builtin:orderStatus', orderOf(1, 'paid'));

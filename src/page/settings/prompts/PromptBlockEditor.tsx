@@ -5,8 +5,10 @@ import Undo from 'lucide-solid/icons/undo-2';
 import X from 'lucide-solid/icons/x';
 import { type Component, createSignal, onMount, Show } from 'solid-js';
 import type { ResolvedPromptBlock } from '../../../shared/records/prompt.ts';
+import { createActions } from '../../ui/actions.ts';
+import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { IconButton } from '../../ui/IconButton.tsx';
-import { cleanChannelError } from '../../ui/text.ts';
+import { draftOf, dropDraft, keepDraft } from './drafts.ts';
 
 const PROMPT_ACTION_ICONS = { edit: Pencil, restore: Undo, factory: Eye, save: Check, cancel: X };
 const MIN_ROWS = 6;
@@ -20,39 +22,44 @@ interface PromptBlockEditorProps {
 }
 
 export function PromptBlockEditor(props: PromptBlockEditorProps) {
-  const [draft, setDraft] = createSignal<string | null>(null);
-  const [busy, setBusy] = createSignal(false);
-  const [error, setError] = createSignal('');
+  const changes = createActions();
   const [factoryShown, setFactoryShown] = createSignal(false);
-  const editing = () => draft() !== null;
+  const draft = () => draftOf(props.block.id);
+  const editing = () => draft() !== undefined;
+  let section!: HTMLElement;
 
+  const type = (text: string) => keepDraft(props.specId, props.block.id, text);
   const edit = () => {
-    setError('');
+    changes.clearError();
     setFactoryShown(false);
-    setDraft(props.block.effectiveText);
+    type(props.block.effectiveText);
+    section.querySelector('textarea')!.focus({ preventScroll: true });
   };
-  const attempt = async (run: () => Promise<unknown>) => {
-    if (busy()) return;
-    setBusy(true);
-    setError('');
-    try {
-      await run();
-      await props.onChanged();
-      setDraft(null);
-    } catch (cause) {
-      setError(cleanChannelError(cause));
-    }
-    setBusy(false);
+  const cancel = () => {
+    changes.clearError();
+    dropDraft(props.block.id);
   };
-  const save = () =>
-    attempt(async () => {
-      const result = await desktopAPI.prompts.set(props.specId, props.block.id, draft()!);
+  const save = () => {
+    const { specId, block } = props;
+    return changes.run('save the prompt', async () => {
+      const result = await desktopAPI.prompts.set(specId, block.id, draft()!);
       if (!result.ok) throw new Error(result.error || '没能保存');
+      await props.onChanged();
+      dropDraft(block.id);
     });
-  const restore = () => attempt(() => desktopAPI.prompts.revertBlock(props.block.id));
+  };
+  const restore = () =>
+    changes.run('restore the prompt', async () => {
+      await desktopAPI.prompts.revertBlock(props.block.id);
+      await props.onChanged();
+    });
 
   return (
-    <section class="prompt-block" classList={{ editing: editing(), 'new-message': props.startsMessage }}>
+    <section
+      ref={section}
+      class="prompt-block"
+      classList={{ editing: editing(), 'new-message': props.startsMessage }}
+    >
       <Show when={editing() || props.block.overridden || props.block.globallyEditable}>
         <div class="prompt-actions">
           <Show
@@ -65,7 +72,12 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
                     label={factoryShown() ? '收起出厂原文' : '看出厂原文'}
                     onClick={() => setFactoryShown(!factoryShown())}
                   />
-                  <PromptIconButton icon="restore" label="恢复这一段" disabled={busy()} onClick={restore} />
+                  <PromptIconButton
+                    icon="restore"
+                    label="恢复这一段"
+                    disabled={changes.busy}
+                    onClick={restore}
+                  />
                 </Show>
                 <Show when={props.block.globallyEditable}>
                   <PromptIconButton icon="edit" label="改这一段" onClick={edit} />
@@ -73,20 +85,18 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
               </>
             }
           >
-            <PromptIconButton icon="save" label="保存" disabled={busy()} onClick={save} />
-            <PromptIconButton icon="cancel" label="取消" disabled={busy()} onClick={() => setDraft(null)} />
+            <PromptIconButton icon="save" label="保存" disabled={changes.busy} onClick={save} />
+            <PromptIconButton icon="cancel" label="取消" disabled={changes.busy} onClick={cancel} />
           </Show>
         </div>
       </Show>
       <Show when={editing()} fallback={<pre>{props.block.effectiveText}</pre>}>
-        <PromptTextArea text={draft()!} onInput={setDraft} />
+        <PromptTextArea text={draft()!} onInput={type} />
       </Show>
       <Show when={factoryShown() && props.block.overridden && !editing()}>
         <pre class="well prompt-factory">{props.block.factoryText}</pre>
       </Show>
-      <Show when={error()}>
-        <p class="error-line">{error()}</p>
-      </Show>
+      <ErrorLine text={changes.error} />
     </section>
   );
 }
@@ -97,10 +107,7 @@ function PromptTextArea(props: { text: string; onInput: (text: string) => void }
   const grow = () => {
     area.style.minHeight = `${area.scrollHeight + area.offsetHeight - area.clientHeight}px`;
   };
-  onMount(() => {
-    grow();
-    area.focus({ preventScroll: true });
-  });
+  onMount(grow);
   return (
     <textarea
       ref={area}

@@ -1,7 +1,11 @@
 import './prompts.css';
-import { createSignal, For, Index, onMount, Show } from 'solid-js';
-import type { PromptBlueprint, PromptGroup } from '../../../shared/records/prompt.ts';
-import { cleanChannelError } from '../../ui/text.ts';
+import { createSignal, For, Index, Show } from 'solid-js';
+import type { PromptBlueprint } from '../../../shared/records/prompt.ts';
+import { createActions } from '../../ui/actions.ts';
+import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
+import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import { createHostData } from '../../ui/hostData.ts';
+import { hasDraft } from './drafts.ts';
 import { PromptBlockEditor } from './PromptBlockEditor.tsx';
 
 const PROMPT_MODULE_LABELS: Record<string, string> = {
@@ -11,49 +15,24 @@ const PROMPT_MODULE_LABELS: Record<string, string> = {
 
 /** Every prompt in the order in which its blocks are joined; the blocks that may be changed can be edited. */
 export function PromptsManager() {
-  const [groups, setGroups] = createSignal<PromptGroup[]>([]);
-  const [selectedId, setSelectedId] = createSignal<string>();
-  const [blueprint, setBlueprint] = createSignal<PromptBlueprint>();
-  const [error, setError] = createSignal('');
-
-  const attempt = async (run: () => Promise<void>) => {
-    setError('');
-    try {
-      await run();
-    } catch (cause) {
-      setError(cleanChannelError(cause));
-    }
-  };
-  const loadBlueprint = () =>
-    attempt(async () => {
-      const id = selectedId();
-      if (id === undefined) return;
-      const next = await desktopAPI.prompts.blueprint(id);
-      if (id === selectedId()) setBlueprint(next);
-    });
-  const select = (id: string | undefined) => {
-    if (id === selectedId()) return;
-    setSelectedId(id);
-    return loadBlueprint();
-  };
+  const groups = createHostData('prompts', () => desktopAPI.prompts.groups());
+  const [chosenId, setChosenId] = createSignal<string>();
+  const selectedId = () => chosenId() ?? groups()?.[0]?.specs[0]?.id;
+  const blueprint = createHostData('prompt', (id) => desktopAPI.prompts.blueprint(id), {
+    of: selectedId,
+    keepsLast: true,
+  });
+  const changes = createActions();
   const restoreAll = (id: string) =>
-    attempt(async () => {
+    changes.run('restore the prompt', async () => {
       await desktopAPI.prompts.revertSpec(id);
-      await loadBlueprint();
+      await blueprint.reload();
     });
-  onMount(() =>
-    attempt(async () => {
-      setGroups(await desktopAPI.prompts.groups());
-      await select(groups()[0]?.specs[0]?.id);
-    }),
-  );
 
   return (
     <div class="prompts-manager">
       <p>左边选一条提示词，右边按拼接顺序逐段改正文。</p>
-      <Show when={error()}>
-        <p class="error-line">{error()}</p>
-      </Show>
+      <ErrorLine text={changes.error || groups.error || blueprint.error} />
       <div class="prompts-columns">
         <nav class="prompt-list sheet" aria-label="提示词清单">
           <For each={groups()}>
@@ -67,10 +46,13 @@ export function PromptsManager() {
                       class="prompt-item"
                       classList={{ active: spec.id === selectedId() }}
                       aria-current={spec.id === selectedId() ? 'true' : undefined}
-                      onClick={() => select(spec.id)}
+                      onClick={() => setChosenId(spec.id)}
                     >
                       <span>{spec.title}</span>
                       <small>{spec.blockCount} 段</small>
+                      <Show when={hasDraft(spec.id)}>
+                        <span class="prompt-changed">没保存</span>
+                      </Show>
                       <Show when={spec.overriddenCount > 0}>
                         <span class="prompt-changed">改过 {spec.overriddenCount}</span>
                       </Show>
@@ -85,7 +67,7 @@ export function PromptsManager() {
           {(id) => (
             <PromptDetail
               blueprint={blueprint()!}
-              onChanged={loadBlueprint}
+              onChanged={blueprint.reload}
               onRestoreAll={() => restoreAll(id)}
             />
           )}
@@ -98,40 +80,24 @@ export function PromptsManager() {
 interface PromptDetailProps {
   blueprint: PromptBlueprint;
   onChanged: () => Promise<void>;
-  onRestoreAll: () => void;
+  onRestoreAll: () => Promise<unknown>;
 }
 
 function PromptDetail(props: PromptDetailProps) {
-  const [asking, setAsking] = createSignal(false);
   const blocks = () => props.blueprint.blocks;
 
   return (
     <article class="prompt-detail sheet">
       <Show when={props.blueprint.overriddenCount > 0}>
         <header class="prompt-restore-all">
-          <Show
-            when={asking()}
-            fallback={
-              <button type="button" class="btn" onClick={() => setAsking(true)}>
-                整条恢复出厂
-              </button>
-            }
+          <ConfirmInline
+            question={`改过的 ${props.blueprint.overriddenCount} 段都回到出厂？`}
+            confirm="恢复"
+            cancel="先不"
+            onConfirm={props.onRestoreAll}
           >
-            <span>改过的 {props.blueprint.overriddenCount} 段都回到出厂？</span>
-            <button
-              type="button"
-              class="btn btn-danger"
-              onClick={() => {
-                setAsking(false);
-                props.onRestoreAll();
-              }}
-            >
-              恢复
-            </button>
-            <button type="button" class="btn btn-ghost" onClick={() => setAsking(false)}>
-              先不
-            </button>
-          </Show>
+            整条恢复出厂
+          </ConfirmInline>
         </header>
       </Show>
       {/* By place: a reload leaves the text that is being typed in another block. */}

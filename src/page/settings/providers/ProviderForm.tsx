@@ -1,11 +1,11 @@
 import { createSignal, For, onMount, Show } from 'solid-js';
-import { errorMessage } from '../../../shared/errorMessage.ts';
 import {
   type AiProvider,
   DEFAULT_MAX_TOKENS,
   DEFAULT_TEMPERATURE,
   type ProviderType,
 } from '../../../shared/records/provider.ts';
+import { createActions } from '../../ui/actions.ts';
 import { keepWhileComposing } from '../../ui/composing.ts';
 import { TextField } from '../../ui/TextField.tsx';
 import { PROVIDER_TYPES, providerInput, startValues } from './providerValues.ts';
@@ -27,8 +27,8 @@ export function ProviderForm(props: ProviderFormProps) {
   const values = startValues(props.provider);
   const [moreShown, setMoreShown] = createSignal(false);
   const [result, setResult] = createSignal<Result>();
-  const [testing, setTesting] = createSignal(false);
-  const [saving, setSaving] = createSignal(false);
+  const saving = createActions();
+  const testing = createActions();
   let form!: HTMLFormElement;
   // The button that opened an empty form has gone, and the focus with it.
   onMount(() => props.provider ?? form.querySelector('input')!.focus());
@@ -41,28 +41,28 @@ export function ProviderForm(props: ProviderFormProps) {
   });
   const save = async (event: Event) => {
     event.preventDefault();
-    if (saving()) return;
-    setSaving(true);
-    try {
-      await desktopAPI.settings.saveProvider(providerInput(values, props.provider?.id));
-      await props.onSaved();
-    } catch (error) {
-      console.error('Failed to save provider:', error);
-      setResult({ ok: false, text: `保存失败：${errorMessage(error)}` });
-    }
-    setSaving(false);
+    if (saving.busy) return;
+    const isDone = await saving.run(
+      'save provider',
+      async () => {
+        await desktopAPI.settings.saveProvider(providerInput(values, props.provider?.id));
+        await props.onSaved();
+      },
+      (reason) => `保存失败：${reason}`,
+    );
+    if (!isDone) setResult({ ok: false, text: saving.error });
   };
   const test = async () => {
-    setTesting(true);
     setResult(undefined);
-    try {
-      const answer = await desktopAPI.ai.testProvider(providerInput(values, props.provider?.id ?? 0));
-      const reason = answer.success ? '' : answer.error || '请检查 API Key、Base URL 和模型 ID';
-      setResult({ ok: answer.success, text: answer.success ? '连接成功，可以用' : `连接失败：${reason}` });
-    } catch (error) {
-      setResult({ ok: false, text: `连接失败：${errorMessage(error)}` });
-    }
-    setTesting(false);
+    const isDone = await testing.run(
+      'test provider',
+      async () => {
+        const answer = await desktopAPI.ai.testProvider(providerInput(values, props.provider?.id ?? 0));
+        if (!answer.success) throw new Error(answer.error || '请检查 API Key、Base URL 和模型 ID');
+      },
+      (reason) => `连接失败：${reason}`,
+    );
+    setResult({ ok: isDone, text: isDone ? '连接成功，可以用' : testing.error });
   };
 
   return (
@@ -149,10 +149,10 @@ export function ProviderForm(props: ProviderFormProps) {
           <button type="button" class="btn btn-ghost" onClick={() => props.onCancel()}>
             取消
           </button>
-          <button type="button" class="btn" disabled={testing()} onClick={test}>
-            {testing() ? '测试中…' : '测试连接'}
+          <button type="button" class="btn" disabled={testing.busy} onClick={test}>
+            {testing.busy ? '测试中…' : '测试连接'}
           </button>
-          <button type="submit" class="btn btn-primary" disabled={saving()}>
+          <button type="submit" class="btn btn-primary" disabled={saving.busy}>
             {props.provider ? '保存修改' : '添加提供商'}
           </button>
         </div>

@@ -1,56 +1,45 @@
 import './providers.css';
-import { createMemo, createSignal, For, onMount, Show } from 'solid-js';
+import { createMemo, createSignal, For, Show } from 'solid-js';
 import type { AiProvider } from '../../../shared/records/provider.ts';
+import { createActions } from '../../ui/actions.ts';
+import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
+import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import { createHostData } from '../../ui/hostData.ts';
 import { ProviderForm } from './ProviderForm.tsx';
 
 /** The user's own model providers: the list, and below a row the form that changes it. */
 export function ProviderSettings() {
-  const [providers, setProviders] = createSignal<AiProvider[]>([]);
+  const providers = createHostData('providers', () => desktopAPI.settings.getProviders());
   const [openForm, setOpenForm] = createSignal<'add' | number | null>(null);
-  const [deletingId, setDeletingId] = createSignal<number | null>(null);
+  const changes = createActions();
   /** Rows belong to ids: what is being typed in one survives a reload of the list. */
-  const ids = createMemo(() => providers().map(({ id }) => id));
-
-  const load = async () => {
-    try {
-      setProviders(await desktopAPI.settings.getProviders());
-    } catch (error) {
-      console.error('Failed to load providers:', error);
-    }
-  };
-  onMount(load);
+  const ids = createMemo(() => providers()?.map(({ id }) => id));
 
   const closeForm = () => setOpenForm(null);
   const finish = async () => {
-    await load();
+    await providers.reload();
     closeForm();
   };
-  const remove = async (id: number) => {
-    setDeletingId(null);
-    try {
+  const remove = (id: number) =>
+    changes.run('delete provider', async () => {
       await desktopAPI.settings.deleteProvider(id);
-      await load();
+      await providers.reload();
       if (openForm() === id) closeForm();
-    } catch (error) {
-      console.error('Failed to delete provider:', error);
-    }
-  };
+    });
 
   return (
     <div class="provider-settings">
       <div class="provider-list">
         <For each={ids()}>
           {(id) => {
-            const provider = () => providers().find((each) => each.id === id)!;
+            const provider = () => providers()!.find((each) => each.id === id)!;
             const isOpen = () => openForm() === id;
             return (
               <>
                 <ProviderRow
                   provider={provider()}
                   open={isOpen()}
-                  deleting={deletingId() === id}
                   onToggle={() => setOpenForm(isOpen() ? null : id)}
-                  onAskDelete={setDeletingId}
                   onDelete={() => remove(id)}
                 />
                 <Show when={isOpen()}>
@@ -71,6 +60,7 @@ export function ProviderSettings() {
           <ProviderForm onSaved={finish} onCancel={closeForm} />
         </Show>
       </div>
+      <ErrorLine text={changes.error || providers.error} />
     </div>
   );
 }
@@ -79,11 +69,8 @@ interface ProviderRowProps {
   provider: AiProvider;
   /** Its form is shown below. */
   open: boolean;
-  deleting: boolean;
   onToggle: () => void;
-  /** With null the row keeps its provider. */
-  onAskDelete: (id: number | null) => void;
-  onDelete: () => void;
+  onDelete: () => Promise<unknown>;
 }
 
 function ProviderRow(props: ProviderRowProps) {
@@ -102,25 +89,9 @@ function ProviderRow(props: ProviderRowProps) {
       </Show>
       <span class="provider-meta">{props.provider.model_id}</span>
       <span class="provider-row-actions">
-        <Show
-          when={props.deleting}
-          fallback={
-            <button
-              type="button"
-              class="btn btn-ghost provider-delete-btn"
-              onClick={() => props.onAskDelete(props.provider.id)}
-            >
-              删除
-            </button>
-          }
-        >
-          <button type="button" class="btn provider-delete-btn confirmed" onClick={() => props.onDelete()}>
-            确认删除
-          </button>
-          <button type="button" class="btn btn-ghost" onClick={() => props.onAskDelete(null)}>
-            取消
-          </button>
-        </Show>
+        <ConfirmInline class="provider-delete-btn" confirm="确认删除" onConfirm={props.onDelete}>
+          删除
+        </ConfirmInline>
       </span>
     </div>
   );

@@ -1,3 +1,4 @@
+import './choices.css';
 import { For } from 'solid-js';
 
 interface ChoicesProps<T extends string> {

@@ -1,0 +1,120 @@
+import './confirmInline.css';
+import { createSignal, type JSX, onMount, Show } from 'solid-js';
+import { isComposing } from './composing.ts';
+
+interface QuestionProps {
+  question?: string;
+  /** On the button that does it: "确认删除". */
+  confirm: string;
+  /** The same while the work is under way: "删除中…". */
+  working?: string;
+  cancel?: string;
+  /** More classes of the buttons, which set their size. */
+  class?: string;
+  /** The question stays until this has ended. */
+  onConfirm: () => unknown;
+}
+
+interface ConfirmInlineProps extends QuestionProps {
+  title?: string;
+  disabled?: boolean;
+  /** On the button that asks first. */
+  children: JSX.Element;
+}
+
+/** Asking elsewhere takes the last question back. */
+const [asked, setAsked] = createSignal<symbol>();
+
+/** A button that turns into a question with two buttons, for what can't be taken back. */
+export function ConfirmInline(props: ConfirmInlineProps) {
+  const id = Symbol('question');
+  let first: HTMLButtonElement | undefined;
+  /** What was asked about may have gone; the keys that follow must not reach the map behind. */
+  let home: HTMLElement | null | undefined;
+
+  const ask = () => {
+    home = first?.parentElement?.closest<HTMLElement>('[tabindex]');
+    setAsked(id);
+  };
+  const close = () => {
+    if (asked() !== id) return;
+    setAsked(undefined);
+    if (first?.isConnected) first.focus();
+    else home?.focus();
+  };
+
+  return (
+    <Show
+      when={asked() === id}
+      fallback={
+        <button
+          ref={first}
+          type="button"
+          class={`btn btn-ghost ${props.class ?? ''}`}
+          title={props.title}
+          disabled={props.disabled}
+          onClick={ask}
+        >
+          {props.children}
+        </button>
+      }
+    >
+      <ConfirmQuestion
+        {...props}
+        onConfirm={async () => {
+          await props.onConfirm();
+          close();
+        }}
+        onCancel={close}
+      />
+    </Show>
+  );
+}
+
+/** The question alone, for a screen that shows it in another place than its button. */
+export function ConfirmQuestion(props: QuestionProps & { onCancel: () => void }) {
+  const [working, setWorking] = createSignal(false);
+  let cancel!: HTMLButtonElement;
+  // An Enter key that is still held down must not confirm.
+  onMount(() => cancel.focus());
+
+  const confirm = async () => {
+    setWorking(true);
+    try {
+      await props.onConfirm();
+    } finally {
+      setWorking(false);
+    }
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || isComposing(event) || working()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    props.onCancel();
+  };
+
+  return (
+    <span class="confirm-inline" on:keydown={onKeyDown}>
+      <Show when={props.question}>
+        <span>{props.question}</span>
+      </Show>
+      <button
+        type="button"
+        class={`btn btn-danger confirmed ${props.class ?? ''}`}
+        disabled={working()}
+        onClick={confirm}
+      >
+        {(working() && props.working) || props.confirm}
+      </button>
+      <button
+        ref={cancel}
+        type="button"
+        class={`btn btn-ghost ${props.class ?? ''}`}
+        disabled={working()}
+        onClick={() => props.onCancel()}
+      >
+        {props.cancel ?? '取消'}
+      </button>
+    </span>
+  );
+}
