@@ -8,11 +8,15 @@ const SHORT_LABELS = /^(?:db|settings|ai):/;
 /** How many of a call's first arguments, such as ids, stand beside its failure in the log. */
 const LOGGED_ARGUMENTS: Record<string, number> = { 'prompts:blueprint': 1, 'prompts:set': 2 };
 
+/** A lecture goes on in silence, and the microphone falls back to another way: nothing is broken. */
+const WARNINGS = /^(?:tts:(?:synthesize|audioSrc|warm)|asr:.*)$/;
+
 /** A failure of a channel is logged once, and reaches the caller as it is. */
 export function guarded(channel: string, run: Handler): Handler {
   const label = channel.replace(SHORT_LABELS, '');
+  const level = WARNINGS.test(channel) ? 'warn' : 'error';
   const fail = (args: unknown[], error: unknown): never => {
-    log.error(`[IPC] ${label} failed:`, ...args.slice(0, LOGGED_ARGUMENTS[channel] ?? 0), error);
+    log[level](`[IPC] ${label} failed:`, ...args.slice(0, LOGGED_ARGUMENTS[channel] ?? 0), error);
     throw error;
   };
   return (...args) => {

@@ -1,0 +1,32 @@
+import { isRecord } from '../shared/looseValues.ts';
+
+export interface ServiceAnswer {
+  ok: boolean;
+  status: number;
+  /** Empty when the answer was no JSON object. */
+  fields: Record<string, unknown>;
+}
+
+export async function postJson(
+  url: string,
+  headers: Record<string, string>,
+  body: object,
+  signal?: AbortSignal,
+): Promise<ServiceAnswer> {
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: JSON.stringify(body),
+    signal,
+  });
+  return { ok: response.ok, status: response.status, fields: jsonFields(await response.text()) };
+}
+
+function jsonFields(text: string): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,88 @@
+/** Every spoken text is made once and kept as a file, which the web server hands to the pages. */
+import { createHash } from 'node:crypto';
+import { open, readFile, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { userDataDir } from '../../base/paths.ts';
+import { withoutSecret } from '../../base/withoutSecret.ts';
+import { readTtsConfig } from '../../endpoints/ttsSettings.ts';
+import { log } from '../../shared/log.ts';
+import { fixWavSizes, isWavHeaderConsistent } from '../../shared/wav.ts';
+import { resolveTtsProvider, type Speaker, withVoiceOverride } from './config.ts';
+import { isRetryableTtsError, ttsErrorText } from './errors.ts';
+
+const TTS_MAX_ATTEMPTS = 6;
+const TTS_RETRY_STEP_MS = 800;
+const HEAD_BYTES = 256;
+
+/** Whoever asks for a text that is being made waits with the others. */
+const ttsInFlight = new Map<string, Promise<string>>();
+
+export function ttsCacheDir(): string {
+  return userDataDir('tts-cache');
+}
+
+/** The path of the text's audio, made when there is none yet. Without a voice that of the settings speaks. */
+export function spokenFile(text: string, voice: string | null): Promise<string> {
+  const speaker = resolveTtsProvider(withVoiceOverride(readTtsConfig(), voice));
+  const key = `${speaker.provider.namespace(speaker.credentials)}|${text}`;
+  const running = ttsInFlight.get(key);
+  if (running) return running;
+  const run = makeFile(ttsCachePath(key), speaker, text).finally(() => ttsInFlight.delete(key));
+  ttsInFlight.set(key, run);
+  return run;
+}
+
+function ttsCachePath(key: string): string {
+  return join(ttsCacheDir(), `${createHash('sha1').update(key).digest('hex')}.wav`);
+}
+
+async function makeFile(path: string, speaker: Speaker, text: string): Promise<string> {
+  if (!(await hasSoundFile(path))) await replaceFile(path, fixWavSizes(await synthesize(speaker, text)));
+  return path;
+}
+
+/** Looks at the beginning only: a lesson has hundreds of these files. */
+async function hasSoundFile(path: string): Promise<boolean> {
+  const file = await open(path).catch(() => null);
+  if (!file) return false;
+  let isConsistent: boolean;
+  try {
+    const { size } = await file.stat();
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    isConsistent = isWavHeaderConsistent(buffer.subarray(0, bytesRead), size);
+  } finally {
+    await file.close();
+  }
+  if (!isConsistent) await repair(path);
+  return true;
+}
+
+async function repair(path: string): Promise<void> {
+  const bytes = await readFile(path);
+  const fixed = fixWavSizes(bytes);
+  if (!bytes.equals(fixed)) await replaceFile(path, fixed);
+}
+
+/** A file cut off by a crash would be taken for a short sentence, for good. */
+async function replaceFile(path: string, bytes: Uint8Array): Promise<void> {
+  await writeFile(`${path}.new`, bytes, { flush: true });
+  await rename(`${path}.new`, path);
+}
+
+async function synthesize({ provider, credentials }: Speaker, text: string): Promise<Uint8Array> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await provider.synthesize(credentials, text);
+    } catch (error) {
+      const { apiKey, token } = credentials;
+      const reason = withoutSecret(withoutSecret(ttsErrorText(error), apiKey), token);
+      if (attempt === TTS_MAX_ATTEMPTS || !isRetryableTtsError(reason)) {
+        log.warn('[TTS] 合成失败:', reason);
+        throw new Error(reason);
+      }
+      log.warn(`[TTS] 第 ${attempt} 次合成失败，重试:`, reason);
+      await sleep(TTS_RETRY_STEP_MS * attempt);
+    }
+  }
+}

@@ -1,0 +1,18 @@
+/** Failures of a synthesis as texts: the text decides whether trying again makes sense. */
+
+export function ttsErrorText(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  const { name, message, cause } = error;
+  if (name === 'AbortError' || message === 'This operation was aborted') return 'TTS 请求超时';
+  const reason = cause instanceof Error && ((cause as NodeJS.ErrnoException).code || cause.message);
+  return reason ? `${message}（${reason}）` : message;
+}
+
+const RETRYABLE = [
+  /fetch failed|ECONNRESET|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|ENOTFOUND|socket hang up/,
+  /超时|音频下载失败|TTS 429|TTS 5\d\d/,
+];
+
+export function isRetryableTtsError(text: string): boolean {
+  return RETRYABLE.some((pattern) => pattern.test(text));
+}

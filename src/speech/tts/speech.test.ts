@@ -1,0 +1,153 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
+import type { JsonRequest, JsonServer } from '../../../fakes/jsonServer.ts';
+import { speechAnswer } from '../../../fakes/speech.ts';
+import { ensureBuiltinLogin } from '../../builtin/login.ts';
+import { createAgent } from '../../db/agents.ts';
+import { parseWav } from '../../shared/wav.ts';
+import { useSpeechServices } from '../speechServices.fixture.ts';
+import { ttsCacheDir } from './cache.ts';
+import { saveTtsConfig } from './config.ts';
+import { synthesizeToDataUrl, ttsAudioSrc, warmTts } from './speech.ts';
+
+vi.mock('node:timers/promises', () => ({ setTimeout: vi.fn(async () => {}) }));
+
+const services = useSpeechServices();
+
+async function speakWithBuiltin(): Promise<JsonServer> {
+  await ensureBuiltinLogin();
+  saveTtsConfig({ provider: 'builtin', enabled: true });
+  return services.gateway();
+}
+
+function speakWithDashscope(): JsonServer {
+  saveTtsConfig({ provider: 'dashscope', dashscope: { api_key: 'dashscope-key' } });
+  return services.speech();
+}
+
+const fileOf = ({ src }: { src: string }) => join(ttsCacheDir(), src.slice('/tts/'.length));
+const speechRequests = ({ requests }: JsonServer) => requests.filter(({ path }) => path.endsWith('tts'));
+const spokenText = ({ body }: JsonRequest) => (body as { request: { text: string } }).request.text;
+
+test.each([0, 0xffffffff])(
+  'two who ask for a new sentence share one request (stream size %i)',
+  async (size) => {
+    const gateway = await speakWithBuiltin();
+    gateway.intercept = ({ path, body }) => {
+      if (path !== '/v1/tts') return undefined;
+      const answer = speechAnswer(body as Parameters<typeof speechAnswer>[0]);
+      const wav = Buffer.from(answer.data, 'base64');
+      wav.writeUInt32LE(size, 4);
+      wav.writeUInt32LE(size, 40);
+      return { body: { ...answer, data: wav.toString('base64') } };
+    };
+    const answers = await Promise.all([ttsAudioSrc('你好。', null), ttsAudioSrc(' 你好。 ', null)]);
+    const src = '/tts/cdbd56d34d7a8816038c0ee36d9b6129c5c100e3.wav';
+    expect(answers).toEqual([{ src }, { src }]);
+    expect(speechRequests(gateway)).toHaveLength(1);
+    const wav = readFileSync(fileOf({ src }));
+    expect(wav.length).toBeGreaterThan(10_000);
+    expect([wav.readUInt32LE(4), wav.readUInt32LE(40)]).toEqual([wav.length - 8, wav.length - 44]);
+
+    expect(await ttsAudioSrc('你好。', null)).toEqual({ src });
+    expect((await synthesizeToDataUrl('你好。', null)).dataUrl).toBe(
+      `data:audio/wav;base64,${wav.toString('base64')}`,
+    );
+    expect(speechRequests(gateway)).toHaveLength(1);
+    expect(readdirSync(ttsCacheDir())).toHaveLength(1);
+  },
+);
+
+test('a long text is spoken in pieces and heard as one', async () => {
+  const gateway = await speakWithBuiltin();
+  const whole = parseWav(readFileSync(fileOf(await ttsAudioSrc('水'.repeat(200), null))))!;
+  const pieces = speechRequests(gateway).map(spokenText);
+  expect(pieces.map((piece) => piece.length)).toEqual([150, 50]);
+  const sizes = pieces.map(
+    (text) =>
+      parseWav(Buffer.from(speechAnswer({ audio: { voice_type: '' }, request: { text } }).data, 'base64'))!
+        .pcm.length,
+  );
+  expect(whole.pcm.length).toBe(sizes[0]! + sizes[1]!);
+});
+
+test('an overloaded service is asked again, ever later', async () => {
+  const speech = speakWithDashscope();
+  const refusals = Array.from({ length: 5 }, () => ({ status: 503, body: {} }));
+  speech.intercept = () => refusals.pop();
+  vi.mocked(sleep).mockClear();
+  await ttsAudioSrc('水', null);
+  const waits = vi.mocked(sleep).mock.calls.map(([milliseconds]) => milliseconds);
+  expect(waits.filter((wait) => wait !== 0)).toEqual([800, 1600, 2400, 3200, 4000]);
+  expect(speech.requests.filter(({ method }) => method === 'POST')).toHaveLength(6);
+});
+
+test('a refusal is final, and never shows the key that it quotes', async () => {
+  const speech = speakWithDashscope();
+  speech.intercept = ({ headers }) => ({
+    status: 401,
+    body: { code: 'InvalidApiKey', message: `${headers.authorization} is wrong` },
+  });
+  await expect(ttsAudioSrc('水', null)).rejects.toThrow('TTS 401 InvalidApiKey: Bearer *** is wrong');
+  expect(await warmTts('水', null)).toBe(false);
+  expect(speech.requests).toHaveLength(2);
+  expect(readdirSync(ttsCacheDir())).toEqual([]);
+});
+
+test('a token that the gateway forgot is renewed once', async () => {
+  const gateway = await speakWithBuiltin();
+  const stale = gateway.requests.length;
+  gateway.intercept = ({ path, headers }) => {
+    const isFirst = speechRequests(gateway).length === 1;
+    return path === '/v1/tts' && (isFirst || !headers.authorization) ? { status: 401, body: {} } : undefined;
+  };
+  await ttsAudioSrc('水', null);
+  gateway.intercept = ({ path }) => (path === '/v1/tts' ? { status: 401, body: {} } : undefined);
+  await expect(ttsAudioSrc('光', null)).rejects.toThrow('TTS 401 : 内置AI服务语音合成失败');
+  const paths = gateway.requests.slice(stale).map(({ path }) => path);
+  const renewed = ['/v1/tts', '/v1/auth/challenge', '/v1/auth/token', '/v1/tts'];
+  expect(paths).toEqual([...renewed, ...renewed]);
+});
+
+test('an agent speaks with its own voice, and new keys keep what was spoken', async () => {
+  const speech = services.speech();
+  saveTtsConfig({ provider: 'volcano', volcano: { app_id: 'app', token: 'first', api_key: 'clone' } });
+  const agent = createAgent({ name: '老师', persona: '', voice: 'custom_1' });
+  const [own, other] = [await ttsAudioSrc('你好', agent.id), await ttsAudioSrc('你好', null)];
+  expect(own).not.toEqual(other);
+  expect(
+    speech.requests.map(({ path, headers }) => [path, headers['x-api-key'] ?? headers.authorization]),
+  ).toEqual([
+    ['/api/v3/tts/unidirectional/sse', 'clone'],
+    ['/api/v1/tts', 'Bearer;first'],
+  ]);
+  expect(parseWav(readFileSync(fileOf(own)))!.pcm.length).toBeGreaterThan(10_000);
+  saveTtsConfig({ volcano: { token: 'second' } });
+  expect(await ttsAudioSrc('你好', null)).toEqual(other);
+  expect(speech.requests).toHaveLength(2);
+});
+
+test('a stored file whose header is wrong is mended when it is wanted', async () => {
+  speakWithDashscope();
+  const file = fileOf(await ttsAudioSrc('水', null));
+  const wav = readFileSync(file);
+  writeFileSync(file, Buffer.concat([wav, Buffer.from('tail')]));
+  expect(await warmTts('水', null)).toBe(true);
+  expect(readFileSync(file)).toEqual(wav);
+});
+
+test('says what is missing before anything is sent', async () => {
+  await expect(ttsAudioSrc('水', null)).rejects.toThrow('还没选语音供应商，在「语音朗读」里点一家');
+  const view = saveTtsConfig({ provider: 'volcano', enabled: true });
+  expect(view).toMatchObject({ ready: false, providers: { volcano: { needs: ['AppID', 'Access Token'] } } });
+  await expect(ttsAudioSrc('水', null)).rejects.toThrow('语音还没配好，缺少 AppID、Access Token');
+  saveTtsConfig({ volcano: { app_id: 'a', token: 't', voice: 'custom_1' } });
+  await expect(ttsAudioSrc('水', null)).rejects.toThrow('语音还没配好，缺少 复刻 Key');
+  expect(saveTtsConfig({ volcano: { api_key: 'k' } }).ready).toBe(true);
+  await expect(synthesizeToDataUrl(' \n', null)).rejects.toThrow('合成文本为空');
+  speakWithDashscope();
+  await expect(ttsAudioSrc('水'.repeat(601), null)).rejects.toThrow('单次合成超过 600 字');
+  expect(services.speech().requests).toEqual([]);
+});

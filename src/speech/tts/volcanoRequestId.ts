@@ -1,0 +1,3 @@
+export function volcanoRequestId(): string {
+  return `${Date.now()}-${Math.random().toString(36).slice(2)}`;
+}
