@@ -1,7 +1,8 @@
 /** The paths of the database that people wait for, on a file as large as years of learning make it. */
 import { closeDatabase, getDatabase } from '../src/db/index.ts';
 import { refreshAllKbCounts } from '../src/db/knowledgeBases.ts';
-import { deleteNodeTree, listNodes } from '../src/db/maps/mindmaps.ts';
+import { deleteBranches, editNode } from '../src/db/maps/edits.ts';
+import { listNodes } from '../src/db/maps/mindmaps.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { measure } from './measure.ts';
 
@@ -20,7 +21,8 @@ export function benchStorage(): void {
     measure('second opening', getDatabase, 300);
     measure('recount of all knowledge bases', refreshAllKbCounts, 50);
     measure(`nodes of a map of ${NODES_OF_A_MAP}`, () => listNodes(MAPS / 2), 50);
-    measure(`deleting a subtree of ${NODES_OF_A_MAP}`, () => deleteNodeTree(1), 50);
+    measure('an edit of one card, safe on the disk', () => editNode({ id: 1, title: '折射' }), 20);
+    measure(`deleting a subtree of ${NODES_OF_A_MAP}`, () => deleteBranches(1, [1]), 50);
   });
 }
 

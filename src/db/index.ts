@@ -40,6 +40,8 @@ function open(): Database.Database {
   // Kept from here on: should a later step fail, the host still works with what the schema has.
   connection = database;
   database.pragma('journal_mode = WAL');
+  // What the page was told is saved must still be there after a power cut.
+  database.pragma('synchronous = FULL');
   database.pragma('foreign_keys = OFF');
   // A key that an earlier version left in the clear must not stay behind in the file when it is sealed.
   database.pragma('secure_delete = FAST');

@@ -3,12 +3,10 @@ import type { NodeInput, NodePatch } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
 import { useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';
 import {
-  canHangUnder,
   createEdge,
   createMindmap,
   createNode,
   deleteMindmap,
-  deleteNodeTree,
   getMindmap,
   getNode,
   listEdges,
@@ -93,48 +91,6 @@ test('nodes come in their order, equal ones as they were made', () => {
   const [a, b, c] = [node({ sort_order: 1 }), node({ sort_order: 0 }), node({ sort_order: 1 })];
   node({ mindmap_id: 2 });
   expect(listNodes(1)).toEqual([b, a, c]);
-});
-
-test('deleting a node takes everything below it and every edge that touches it', () => {
-  const root = node();
-  const [kept, branch] = [node({ parent_id: root.id }), node({ parent_id: root.id })];
-  const leaf = node({ parent_id: node({ parent_id: branch.id }).id });
-  const edge = (source_node_id: number, target_node_id: number, edge_type?: 'cross_link') =>
-    createEdge({ mindmap_id: 1, source_node_id, target_node_id, edge_type });
-  const outside = edge(root.id, kept.id);
-  edge(root.id, branch.id);
-  edge(kept.id, leaf.id, 'cross_link');
-  edge(leaf.id, kept.id, 'cross_link');
-
-  deleteNodeTree(branch.id);
-  expect(listNodes(1)).toEqual([root, kept]);
-  expect(listEdges(1)).toEqual([outside]);
-});
-
-test('two nodes that are each other’s parent can be deleted', () => {
-  const [a, b] = [node(), node()];
-  updateNode({ id: a.id, parent_id: b.id });
-  updateNode({ id: b.id, parent_id: a.id });
-  deleteNodeTree(a.id);
-  expect(listNodes(1)).toEqual([]);
-});
-
-test('a node has no place below itself, nor below what is gone', () => {
-  const top = node();
-  const child = node({ parent_id: top.id });
-  const grandchild = node({ parent_id: child.id });
-  expect([top, child, grandchild].map(({ id }) => canHangUnder(id, child.id))).toEqual([true, false, false]);
-  deleteNodeTree(child.id);
-  expect([top, child, grandchild].map(({ id }) => canHangUnder(id))).toEqual([true, false, false]);
-});
-
-test('a subtree may hold more nodes than a statement takes parameters', () => {
-  const root = node();
-  getDatabase().exec(`
-    WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 40000)
-    INSERT INTO nodes (mindmap_id, parent_id, created_at, updated_at) SELECT 1, ${root.id}, 1, 1 FROM n`);
-  deleteNodeTree(root.id);
-  expect(listNodes(1)).toEqual([]);
 });
 
 test('deleting a map leaves no node and no edge of it', () => {

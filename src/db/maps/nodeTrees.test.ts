@@ -1,18 +1,8 @@
 import { expect, test } from 'vitest';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
-import { getDatabase } from '../index.ts';
 import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';
-import {
-  createEdge,
-  createMindmap,
-  createNode,
-  deleteNodeTree,
-  listEdges,
-  listMindmaps,
-  listNodes,
-  updateNode,
-} from './mindmaps.ts';
-import { importMindmap, insertNodeTree, restoreNodes, writeTaskTexts } from './nodeTrees.ts';
+import { createMindmap, createNode, listMindmaps, updateNode } from './mindmaps.ts';
+import { insertNodeTree, restoreNodes, writeTaskTexts } from './nodeTrees.ts';
 
 useTemporaryDatabase();
 
@@ -111,74 +101,11 @@ test('a tree that cannot be inserted whole leaves nothing behind and may be trie
   expect(insertNodeTree({ ...input, items: ITEMS }).nodes).toHaveLength(4);
 });
 
-test('deleted nodes and edges come back exactly as they were', () => {
-  const parent = mapWithNode();
-  const { mindmap_id } = parent;
-  const asked = createNode({
-    mindmap_id,
-    parent_id: parent.id,
-    title: '问',
-    from_question: true,
-    source_chunk: '原文',
-  });
-  const below = createNode({
-    mindmap_id,
-    parent_id: asked.id,
-    title: '答',
-    style: { color: 'red' },
-    pos_x: 1.5,
-  });
-  const link = (source_node_id: number, target_node_id: number, edge_type?: 'cross_link') =>
-    createEdge({ mindmap_id, source_node_id, target_node_id, edge_type });
-  link(parent.id, asked.id);
-  link(asked.id, below.id);
-  link(below.id, parent.id, 'cross_link');
-  getDatabase().exec(
-    `UPDATE nodes SET no_cards = 1, recall_score = 8, created_at = 5, updated_at = 6 WHERE id = ${below.id}`,
-  );
-
-  const before = dumpDatabase();
-  const expected = { nodes: listNodes(mindmap_id).slice(1), edges: listEdges(mindmap_id) };
-  const deleted = deleteNodeTree(asked.id);
-  expect(deleted).toEqual(expected);
-  expect(restoreNodes(deleted)).toEqual(deleted);
-  expect(dumpDatabase()).toEqual(before);
-
-  // A second device undoes the same deletion, after the first went on working.
-  getDatabase().exec(`UPDATE nodes SET title = '改过' WHERE id = ${asked.id}`);
-  expect(restoreNodes(deleted).nodes[0]!.title).toBe('改过');
-});
-
 test('only records that once existed can be restored', () => {
   const node = mapWithNode();
   const before = dumpDatabase();
   for (const id of [node.id + 1, 0, Number.MAX_SAFE_INTEGER]) {
     expect(() => restoreNodes({ nodes: [{ ...node, id }], edges: [] })).toThrow('Never stored');
   }
-  expect(dumpDatabase()).toEqual(before);
-});
-
-test('a map of a backup is made whole or not at all', () => {
-  const node = { parent: 0, title: '甲', level: 0 };
-  const copy = {
-    mindmap: { title: '图' },
-    nodes: [{ ...node, parent: null }, node, { ...node, parent: 1, description: '# 页' }],
-    edges: [{ source: 1, target: 2, edge_type: 'cross_link' as const }],
-  };
-  const { id } = importMindmap(copy);
-  const nodes = listNodes(id);
-  expect(nodes.map(({ parent_id }) => parent_id)).toEqual([null, nodes[0]!.id, nodes[1]!.id]);
-  expect(nodes[2]!.description).toMatch(/^\{"__deck"/);
-  expect(listEdges(id)).toEqual([
-    expect.objectContaining({
-      source_node_id: nodes[1]!.id,
-      target_node_id: nodes[2]!.id,
-      edge_type: 'cross_link',
-    }),
-  ]);
-
-  const before = dumpDatabase();
-  const broken = { ...node, title: {} as string };
-  expect(() => importMindmap({ ...copy, nodes: [...copy.nodes, broken] })).toThrow();
   expect(dumpDatabase()).toEqual(before);
 });

@@ -1,8 +1,8 @@
 /** Maps and pieces of them in one transaction: an AI task's result, a map of a backup, deleted nodes coming back. */
+import type { StoredNode } from '../../shared/records/mapChange.ts';
 import type {
   InsertedTree,
-  Mindmap,
-  MindmapCopy,
+  MindmapEdge,
   MindmapNode,
   NodePatch,
   NodesAndEdges,
@@ -14,17 +14,26 @@ import { getDatabase } from '../index.ts';
 import { TABLES } from '../schema/schema.ts';
 import { readSetting, writeSetting } from '../settings.ts';
 import { isoToUnixSeconds, nowUnixSeconds } from '../time.ts';
-import {
-  createEdge,
-  createMindmap,
-  createNode,
-  deletedQuestionNodes,
-  getMindmap,
-  getNode,
-  mapEdgeRow,
-  mapNodeRow,
-  updateNode,
-} from './mindmaps.ts';
+import { deleteBranches } from './edits.ts';
+import { createEdge, createMindmap, createNode, getMindmap, getNode, updateNode } from './mindmaps.ts';
+import { mapEdgeRow, mapNodeRow } from './records.ts';
+
+/** A node's records don't carry the question flag: remembered here, a restored node gets it back. */
+const deletedQuestionNodes = new Set<number>();
+
+export function deleteNodeTree(id: number): NodesAndEdges {
+  const node = getNode(id);
+  if (!node) return { nodes: [], edges: [] };
+  const { nodes, edges } = deleteBranches(node.mindmap_id, [id]);
+  for (const { id, before } of nodes) if (before!.from_question) deletedQuestionNodes.add(id);
+  return {
+    nodes: nodes.map(({ before }) => {
+      const { from_question, ...node } = before as StoredNode;
+      return node;
+    }),
+    edges: edges.map(({ before }) => before as MindmapEdge),
+  };
+}
 
 /** What a task has put on a map, kept as a setting: it must outlive a restart and the task's own row. */
 interface Insertion {
@@ -122,26 +131,6 @@ function forgetOldInsertions(): void {
       `DELETE FROM app_settings WHERE key GLOB '${INSERTION_KEY}*' AND json_extract(value, '$.at') < ?`,
     )
     .run(nowUnixSeconds() - INSERTION_KEPT_SECONDS);
-}
-
-export function importMindmap({ mindmap, nodes, edges }: MindmapCopy): Mindmap {
-  return getDatabase().transaction(() => {
-    const map = createMindmap(mindmap);
-    const ids: number[] = [];
-    for (const { parent, ...node } of nodes) {
-      const parent_id = parent === null ? null : ids[parent];
-      ids.push(createNode({ ...node, mindmap_id: map.id, parent_id }).id);
-    }
-    for (const { source, target, edge_type } of edges) {
-      createEdge({
-        mindmap_id: map.id,
-        source_node_id: ids[source]!,
-        target_node_id: ids[target]!,
-        edge_type,
-      });
-    }
-    return map;
-  })();
 }
 
 /**

@@ -1,21 +1,44 @@
 import { broadcast } from '../../base/events.ts';
+import { announceChange } from '../../db/maps/announce.ts';
+import { addChild, deleteBranches, editNode, moveBranch, reorder } from '../../db/maps/edits.ts';
 import {
-  canHangUnder,
   createEdge,
   createMindmap,
   createNode,
   deleteEdge,
   deleteMindmap,
-  deleteNodeTree,
   getMindmap,
   listEdges,
   listMindmaps,
   listNodes,
+  readMindmap,
   updateMindmap,
   updateNode,
 } from '../../db/maps/mindmaps.ts';
-import { importMindmap, insertNodeTree, restoreNodes, writeTaskTexts } from '../../db/maps/nodeTrees.ts';
+import { importMindmaps } from '../../db/maps/newMaps.ts';
+import { deleteNodeTree, insertNodeTree, restoreNodes, writeTaskTexts } from '../../db/maps/nodeTrees.ts';
+import { canHangUnder } from '../../db/maps/rows.ts';
+import { takeBack } from '../../db/maps/takeBack.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import type { MapChange } from '../../shared/records/mapChange.ts';
+
+/** Every device shows the same list of maps. */
+function listed<A extends unknown[], Result>(write: (...args: A) => Result) {
+  return (...args: A): Result => {
+    const result = write(...args);
+    broadcast('mindmap:list-changed', null);
+    return result;
+  };
+}
+
+/** Every device that shows the map follows the step. */
+function followed<A extends unknown[]>(step: (...args: A) => MapChange) {
+  return (...args: A): MapChange => {
+    const change = step(...args);
+    announceChange(change);
+    return change;
+  };
+}
 
 /** Two devices that change one map at once could else hang a card where nobody ever sees it again. */
 function whereItIsSeen<Input extends { id?: number; parent_id?: number | null }, Result>(
@@ -29,32 +52,30 @@ function whereItIsSeen<Input extends { id?: number; parent_id?: number | null },
   };
 }
 
-/** Every device shows the same list of maps. */
-function tellingAll<A extends unknown[], Result>(write: (...args: A) => Result) {
-  return (...args: A): Result => {
-    const result = write(...args);
-    broadcast('mindmap:list-changed', null);
-    return result;
-  };
-}
-
-const insertNewMap = tellingAll(insertNodeTree);
-
 export const dbHandlers: ChannelGroup<'db'> = {
   'db:listMindmaps': listMindmaps,
   'db:getMindmap': getMindmap,
-  'db:createMindmap': tellingAll(createMindmap),
-  'db:importMindmap': tellingAll(importMindmap),
-  'db:updateMindmap': tellingAll(updateMindmap),
-  'db:deleteMindmap': tellingAll(deleteMindmap),
+  'db:readMindmap': readMindmap,
+  'db:createMindmap': listed(createMindmap),
+  'db:importMindmaps': listed(importMindmaps),
+  'db:updateMindmap': listed(updateMindmap),
+  'db:deleteMindmap': listed(deleteMindmap),
+  'db:addChild': followed(addChild),
+  'db:editNode': followed(editNode),
+  'db:moveBranch': followed(moveBranch),
+  'db:reorder': followed(reorder),
+  'db:deleteBranches': followed(deleteBranches),
+  'db:takeBack': followed(takeBack),
   'db:getNodes': listNodes,
   'db:createNode': whereItIsSeen(createNode),
   'db:updateNode': whereItIsSeen(updateNode),
   'db:deleteNode': deleteNodeTree,
   'db:getEdges': listEdges,
   'db:createEdge': createEdge,
-  'db:deleteEdge': deleteEdge,
-  'db:insertNodeTree': (input) => ('new_map' in input ? insertNewMap(input) : insertNodeTree(input)),
+  'db:deleteEdge': (id) => void deleteEdge(id),
+  'db:importMindmap': (copy) => listed(importMindmaps)([copy])[0]!,
+  'db:insertNodeTree': (input) =>
+    'new_map' in input ? listed(insertNodeTree)(input) : insertNodeTree(input),
   'db:writeTaskTexts': writeTaskTexts,
   'db:restoreNodes': restoreNodes,
 };

@@ -1,12 +1,16 @@
+import type { MapChange } from '../records/mapChange.ts';
 import type {
   EdgeInput,
   InsertedTree,
   Mindmap,
+  MindmapContent,
   MindmapCopy,
   MindmapEdge,
   MindmapInput,
   MindmapNode,
   MindmapPatch,
+  NewChild,
+  NodeEdit,
   NodeInput,
   NodePatch,
   NodesAndEdges,
@@ -16,11 +20,25 @@ import type {
 export interface DbChannels {
   'db:listMindmaps': () => Mindmap[];
   'db:getMindmap': (id: number) => Mindmap | null;
+  /** The map with all that is on it, as it is at one moment. */
+  'db:readMindmap': (id: number) => MindmapContent | null;
   'db:createMindmap': (input: MindmapInput) => Mindmap;
-  /** All of it or nothing. */
-  'db:importMindmap': (copy: MindmapCopy) => Mindmap;
+  /** All of them or none. */
+  'db:importMindmaps': (copies: MindmapCopy[]) => Mindmap[];
   'db:updateMindmap': (patch: MindmapPatch) => Mindmap | null;
   'db:deleteMindmap': (id: number) => void;
+
+  // Each changes a map in one step, whole or not at all, and answers what it has changed.
+  'db:addChild': (parentId: number, child: NewChild) => MapChange;
+  'db:editNode': (edit: NodeEdit) => MapChange;
+  /** Hangs a node with all below it under another one, last among its children. */
+  'db:moveBranch': (id: number, parentId: number) => MapChange;
+  'db:reorder': (id: number, siblingId: number, position: 'before' | 'after') => MapChange;
+  'db:deleteBranches': (mindmapId: number, ids: number[]) => MapChange;
+  /** Undoes a step. Taking back the answer makes the step again. */
+  'db:takeBack': (change: MapChange) => MapChange;
+
+  // Single records, for clients that build maps by themselves.
   'db:getNodes': (mindmapId: number) => MindmapNode[];
   'db:createNode': (input: NodeInput) => MindmapNode;
   'db:updateNode': (patch: NodePatch) => MindmapNode;
@@ -29,10 +47,8 @@ export interface DbChannels {
   'db:getEdges': (mindmapId: number) => MindmapEdge[];
   'db:createEdge': (input: EdgeInput) => MindmapEdge;
   'db:deleteEdge': (id: number) => void;
-  /** Inserts a task's result, once: every later call for the same task answers the same records. */
+  'db:importMindmap': (copy: MindmapCopy) => Mindmap;
   'db:insertNodeTree': (input: NodeTreeInput) => InsertedTree;
-  /** Writes the texts of a task's result, once: every later call for the same task answers the node as it is by now. */
   'db:writeTaskTexts': (patch: NodePatch & { task_id: number }) => MindmapNode;
-  /** Brings deleted nodes and edges back under their own ids. */
   'db:restoreNodes': (deleted: NodesAndEdges) => NodesAndEdges;
 }

@@ -1,3 +1,4 @@
+import type { MapChange } from '../records/mapChange.ts';
 import type { Task } from '../records/task.ts';
 
 /** Every event that the host pushes, with its payload. */
@@ -8,7 +9,16 @@ export interface EventMap {
   'task:error': { id: number; error: string };
   /** A map was made, renamed or deleted. */
   'mindmap:list-changed': null;
-  'mindmap:nodes-changed': { mindmap_id: number; restructured?: boolean };
+  /**
+   * The nodes of a map have changed. With a version, a page that shows the map is up to date when it has that version;
+   * with the change too, it can take it in without reading the map. `restructured`: nothing is where it was.
+   */
+  'mindmap:nodes-changed': {
+    mindmap_id: number;
+    restructured?: boolean;
+    version?: number;
+    change?: MapChange;
+  };
   'review:changed': { card_id: number; rating: number };
   'schedule:changed': {
     course_id?: number;

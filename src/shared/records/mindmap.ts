@@ -20,6 +20,7 @@ export interface Mindmap {
   view_state: string;
   created_at: string;
   updated_at: string;
+  /** Grows with every change of its nodes and edges. */
   version: number;
   /** 1 = a map that a recap has replaced. */
   archived: number;
@@ -97,6 +98,12 @@ export interface NodePatch extends Partial<Omit<NodeInput, 'mindmap_id' | 'from_
   id: number;
 }
 
+/** What a node may have when it is hung below another; its place follows from its parent. */
+export type NewChild = Omit<NodeInput, 'mindmap_id' | 'parent_id' | 'level' | 'sort_order'>;
+
+/** What people and AI write on a card, and whether its branch is folded. */
+export type NodeEdit = Pick<NodePatch, 'id' | 'title' | 'content' | 'description' | 'collapsed'>;
+
 export interface EdgeInput {
   mindmap_id: number;
   source_node_id: number;
@@ -111,6 +118,13 @@ export interface TreeItem {
   content?: string;
   description?: string;
   children?: TreeItem[];
+}
+
+/** A map with all that is on it. */
+export interface MindmapContent {
+  mindmap: Mindmap;
+  nodes: MindmapNode[];
+  edges: MindmapEdge[];
 }
 
 /** Where a task's tree goes: below a node, or into a map made for it, whose root has the map's title. */
