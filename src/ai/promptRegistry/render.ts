@@ -34,7 +34,11 @@ function renderBlocks(
 ): string {
   const resolved = resolvePromptBlocks(blocks, getPromptOverrides(), personaText, role);
   return renderPromptBlocks(
-    resolved.map((block) => ({ ...block, text: block.effectiveText })),
-    values,
+    resolved.map((block) => ({
+      ...block,
+      // A persona goes in as a value: people copy some that hold a "{{user}}", which nobody could fill.
+      text: block.editableBy === 'agent' && block.overridden ? '{{personaText}}' : block.effectiveText,
+    })),
+    { ...values, personaText },
   );
 }

@@ -3,9 +3,10 @@
  * `[[> slides/light]]` takes in the paragraph "light" of paragraphs/slides.md, `[[NAME]]` the limit of that name.
  */
 import { limits } from './limits.ts';
+import cards from './paragraphs/cards.md?raw';
 import slides from './paragraphs/slides.md?raw';
 
-const PARAGRAPHS = new Map([...readParagraphs('slides', slides)]);
+const PARAGRAPHS = new Map([...readParagraphs('cards', cards), ...readParagraphs('slides', slides)]);
 
 const INSERTION = /\[\[(> )?([A-Za-z0-9_/]+)\]\]/g;
 

@@ -5,6 +5,7 @@ import {
   setPromptBlockOverride,
 } from '../../ai/promptRegistry/overrides.ts';
 import '../../ai/prompts/editor/specs.ts';
+import '../../ai/prompts/learning/allSpecs.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { asText } from '../../shared/looseValues.ts';
 

@@ -1,0 +1,5 @@
+import { gapFlashcards, nodeQuiz, sessionEndFlashcards, stepQuiz } from './cards.ts';
+import type { LearningSpec } from './learningSpec.ts';
+
+/** Loaded by whoever needs to know them all, as the prompt manager does. */
+export const LEARNING_SPECS: LearningSpec[] = [stepQuiz, nodeQuiz, sessionEndFlashcards, gapFlashcards];

@@ -1,0 +1,42 @@
+import type { ReplyOf } from '../../modelFields.ts';
+import { languageTail, payloadPromptBlock } from '../../promptRegistry/blocks.ts';
+import { readPromptSpec } from '../../promptRegistry/specFile.ts';
+import { registerPromptSpecs } from '../../promptRegistry/specs.ts';
+import type { JsonSchema } from '../../structuredReply.ts';
+import { promptText } from '../promptText.ts';
+
+/** One kind of learning call, as `askModel` takes it. */
+export interface LearningSpec<Schema extends JsonSchema = JsonSchema> {
+  id: string;
+  schema: Schema;
+}
+
+interface LearningSpecOptions<Schema> {
+  title: string;
+  callSites: string[];
+  schema: Schema;
+  /**
+   * What the JSON holds that makes the user message. Without it the user message stands in the prompt file, or the
+   * caller builds the messages himself.
+   */
+  payload?: string;
+  /** The answer is for the learner, in the language that he has chosen. */
+  language?: boolean;
+}
+
+/** Registers the prompt that stands in `<name>.md`. */
+export function learningSpec<const Schema extends JsonSchema>(
+  name: string,
+  file: string,
+  { title, callSites, schema, payload, language = false }: LearningSpecOptions<Schema>,
+): LearningSpec<Schema> {
+  const id = `learning.${name}`;
+  const spec = readPromptSpec(id, title, callSites, promptText(file));
+  if (language) spec.blocks.push(languageTail(id));
+  if (payload) spec.turn = [payloadPromptBlock(id, payload)];
+  registerPromptSpecs([{ ...spec, factoryAlias: `${name.toUpperCase()}_SYSTEM_PROMPT` }]);
+  return { id, schema };
+}
+
+/** What a call gives back, as `ReplyTo<typeof stepQuiz>`. */
+export type ReplyTo<Spec> = Spec extends LearningSpec<infer Schema> ? ReplyOf<Schema> : never;

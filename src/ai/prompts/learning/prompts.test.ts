@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { allPromptBlocks, joinPromptBlocks, placeholderNames } from '../../promptRegistry/blocks.ts';
+import { requirePromptSpec } from '../../promptRegistry/specs.ts';
+import { LEARNING_SPECS } from './allSpecs.ts';
+import { MARKERS } from './markers.ts';
+
+const specs = LEARNING_SPECS.map(({ id, schema }) => ({ ...requirePromptSpec(id), schema }));
+
+it.each(specs)('$id names every required field of its reply in its output contract', (spec) => {
+  const contract = spec.blocks.findLast(({ kind }) => kind === 'output-contract')!;
+  const required = (spec.schema.required ?? []) as string[];
+  expect(required.filter((name) => !contract.text.includes(`\`${name}\``))).toEqual([]);
+});
+
+it.each(specs)('$id points only to labels that the messages carry', (spec) => {
+  const labels = joinPromptBlocks(spec).match(/【[^】]*】|\[\p{Script=Han}+\]/gu) ?? [];
+  const known = new Set<string>(Object.values(MARKERS));
+  expect([...new Set(labels)].filter((label) => !known.has(label))).toEqual([]);
+});
+
+it.each(specs)('$id asks in its rules for no value that only the user message gets', (spec) => {
+  const asked = spec.blocks.filter(({ when }) => !when).flatMap(({ text }) => placeholderNames(text));
+  expect(asked).toEqual([]);
+  expect(allPromptBlocks(spec).filter(({ label, text }) => !label || !text)).toEqual([]);
+});
