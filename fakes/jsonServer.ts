@@ -1,6 +1,6 @@
 /** A server on the loopback address that speaks JSON, as the outside services do. */
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 export interface JsonRequest {
@@ -35,6 +35,8 @@ export interface JsonServer {
   requests: JsonRequest[];
   /** Asked before every answer; what it returns is sent in its place. */
   intercept: (request: JsonRequest) => Reply | undefined | Promise<Reply | undefined>;
+  /** Takes note of a request, and answers it when the service itself must not. */
+  receive: (request: JsonRequest) => Promise<Reply | undefined>;
   close: () => Promise<void>;
 }
 
@@ -51,16 +53,15 @@ export async function startJsonServer(port: number, answer: Answer): Promise<Jso
   };
   const http = createServer((incoming, response) => {
     readRequest(incoming)
-      .then(async (request) => {
-        if (request.path === '/control') {
-          if (request.method === 'POST') orders = request.body as Orders;
-          return { body: server.requests };
-        }
-        server.requests.push(request);
-        return (await server.intercept(request)) ?? (await obey(orders)) ?? answer(request);
-      })
+      .then(async (request) => (await server.receive(request)) ?? answer(request))
       .catch((error) => ({ status: 500, body: { error: { message: String(error) } } }))
       .then((reply) => send(response, reply));
+  });
+  // Those that became WebSockets too, which the server itself would wait for.
+  const connections = new Set<Socket>();
+  http.on('connection', (connection) => {
+    connections.add(connection);
+    connection.once('close', () => connections.delete(connection));
   });
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject).listen(port, '127.0.0.1', resolve);
@@ -70,10 +71,18 @@ export async function startJsonServer(port: number, answer: Answer): Promise<Jso
     http,
     requests: [],
     intercept: () => undefined,
+    receive: async (request) => {
+      if (request.path === '/control') {
+        if (request.method === 'POST') orders = request.body as Orders;
+        return { body: server.requests };
+      }
+      server.requests.push(request);
+      return (await server.intercept(request)) ?? obey(orders);
+    },
     close: () =>
       new Promise((resolve) => {
         http.close(() => resolve());
-        http.closeAllConnections();
+        for (const connection of connections) connection.destroy();
       }),
   };
   return server;

@@ -1,6 +1,9 @@
 /** Stand-ins for the speech services that the user has keys for, both on one server of the loopback address. */
 import { randomUUID } from 'node:crypto';
+import { parseWav } from '../src/shared/wav.ts';
+import { createDictation } from './dictation.ts';
 import { type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
+import { type Recognition, recognizeOverSockets } from './recognition.ts';
 import { speak } from './voice.ts';
 
 export interface SpeechRequest {
@@ -8,15 +11,21 @@ export interface SpeechRequest {
   request: { text: string };
 }
 
-export async function startSpeechServices(port = 0): Promise<JsonServer> {
+export interface FakeSpeech extends JsonServer {
+  /** Every recognition over a WebSocket, oldest first. */
+  recognitions: Recognition[];
+}
+
+export async function startSpeechServices(port = 0): Promise<FakeSpeech> {
   /** Sound that waits to be fetched, by its path. */
   const sounds = new Map<string, Uint8Array>();
+  const dictate = createDictation();
 
   const server = await startJsonServer(port, ({ method, path, headers, body }) => {
     switch (`${method} ${path}`) {
       case 'POST /api/v1/services/aigc/multimodal-generation/generation':
         if (!/^Bearer \S/.test(headers.authorization ?? '')) return refusal(401, 'InvalidApiKey');
-        return { body: { ...dashscope(body as DashscopeRequest), request_id: randomUUID() } };
+        return { body: { output: dashscope(body as DashscopeRequest), request_id: randomUUID() } };
       case 'POST /api/v1/tts':
         if (!/^Bearer;\S/.test(headers.authorization ?? '')) return refusal(401, 3001);
         return { body: speechAnswer(body as SpeechRequest) };
@@ -28,17 +37,23 @@ export async function startSpeechServices(port = 0): Promise<JsonServer> {
     return sound ? { type: 'audio/wav', body: sound } : refusal(404, 'NotFound');
   });
 
+  /** One address for both directions. */
   function dashscope({ input }: DashscopeRequest) {
+    if ('messages' in input) {
+      const [, base64 = ''] = input.messages[0]!.content[0]!.audio.split(',');
+      const text = dictate().hearAll(parseWav(Buffer.from(base64, 'base64'))!.pcm);
+      return { choices: [{ message: { content: [text] } }] };
+    }
     const path = `/sounds/${randomUUID()}.wav`;
     sounds.set(path, speak(input.text, input.voice));
-    return { output: { audio: { url: server.url + path } } };
+    return { audio: { url: server.url + path } };
   }
 
-  return server;
+  return recognizeOverSockets(server, dictate);
 }
 
 interface DashscopeRequest {
-  input: { text: string; voice: string };
+  input: { text: string; voice: string } | { messages: { content: { audio: string }[] }[] };
 }
 
 interface CloneRequest {

@@ -1,12 +1,11 @@
 /** For tests: an empty user folder, the fake speech services and the fake gateway of the built-in one. */
 import { afterEach, beforeEach, vi } from 'vitest';
-import type { JsonServer } from '../../fakes/jsonServer.ts';
-import { startSpeechServices } from '../../fakes/speech.ts';
+import { type FakeSpeech, startSpeechServices } from '../../fakes/speech.ts';
 import { useGateway } from '../builtin/gateway.fixture.ts';
 
 export function useSpeechServices() {
   const gateway = useGateway();
-  let speech: JsonServer;
+  let speech: FakeSpeech;
   beforeEach(async () => {
     speech = await startSpeechServices();
     vi.stubEnv('QUORVANTILE_DASHSCOPE_URL', speech.url);

@@ -4,10 +4,10 @@ import { open, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { userDataDir } from '../../base/paths.ts';
-import { withoutSecret } from '../../base/withoutSecret.ts';
 import { readTtsConfig } from '../../endpoints/ttsSettings.ts';
 import { log } from '../../shared/log.ts';
 import { fixWavSizes, isWavHeaderConsistent } from '../../shared/wav.ts';
+import { withoutKeys } from '../withoutKeys.ts';
 import { resolveTtsProvider, type Speaker, withVoiceOverride } from './config.ts';
 import { isRetryableTtsError, ttsErrorText } from './errors.ts';
 
@@ -75,8 +75,7 @@ async function synthesize({ provider, credentials }: Speaker, text: string): Pro
     try {
       return await provider.synthesize(credentials, text);
     } catch (error) {
-      const { apiKey, token } = credentials;
-      const reason = withoutSecret(withoutSecret(ttsErrorText(error), apiKey), token);
+      const reason = withoutKeys(ttsErrorText(error), credentials);
       if (attempt === TTS_MAX_ATTEMPTS || !isRetryableTtsError(reason)) {
         log.warn('[TTS] 合成失败:', reason);
         throw new Error(reason);
