@@ -5,4 +5,6 @@ export const limits = {
   CHART_LABEL_MAX_CHARS,
   CHART_MAX_LABELS,
   CHART_MAX_SERIES,
+  /** Cards whose content one request of the tutor can fetch. */
+  LOAD_NODE_DETAIL_LIMIT: 5,
 };

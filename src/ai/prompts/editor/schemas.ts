@@ -66,7 +66,8 @@ const SLIDE_STEPS_SCHEMA = {
   },
 };
 
-function slideSchema(title: string, body: string) {
+/** One page of a deck; the two texts tell what its title and its body hold. */
+export function slideSchema(title: string, body: string) {
   return {
     type: 'object',
     description: '一页幻灯片。',

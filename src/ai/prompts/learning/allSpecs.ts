@@ -2,6 +2,7 @@ import { gapFlashcards, nodeQuiz, sessionEndFlashcards, stepQuiz } from './cards
 import { coverage } from './coverage.ts';
 import type { LearningSpec } from './learningSpec.ts';
 import { reviewAsk } from './reviewQuestions.ts';
+import { teachingTurn } from './teachingTurn.ts';
 
 /** Loaded by whoever needs to know them all, as the prompt manager does. */
 export const LEARNING_SPECS: LearningSpec[] = [
@@ -11,4 +12,5 @@ export const LEARNING_SPECS: LearningSpec[] = [
   gapFlashcards,
   coverage,
   reviewAsk,
+  teachingTurn,
 ];

@@ -3,6 +3,7 @@ import { allPromptBlocks, joinPromptBlocks, placeholderNames } from '../../promp
 import { requirePromptSpec } from '../../promptRegistry/specs.ts';
 import { LEARNING_SPECS } from './allSpecs.ts';
 import { MARKERS } from './markers.ts';
+import { teachingTurn } from './teachingTurn.ts';
 
 const specs = LEARNING_SPECS.map(({ id, schema }) => ({ ...requirePromptSpec(id), schema }));
 
@@ -22,4 +23,10 @@ it.each(specs)('$id asks in its rules for no value that only the user message ge
   const asked = spec.blocks.filter(({ when }) => !when).flatMap(({ text }) => placeholderNames(text));
   expect(asked).toEqual([]);
   expect(allPromptBlocks(spec).filter(({ label, text }) => !label || !text)).toEqual([]);
+});
+
+it('lists the fields of a teaching turn in the order of its schema', () => {
+  const contract = requirePromptSpec(teachingTurn.id).blocks.find(({ kind }) => kind === 'output-contract')!;
+  const listed = /字段依次是(.+?)。/.exec(contract.text)![1]!.match(/(?<=`)\w+(?=`)/g);
+  expect(listed).toEqual(Object.keys(teachingTurn.schema.properties));
 });
