@@ -1,7 +1,7 @@
 import { createSignal, For, Show } from 'solid-js';
+import { LlmLogDialog, LlmLogHead, Reply } from '../panel/callLog/LlmLogDialog.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { Modal } from '../ui/Modal.tsx';
-import { LlmLogDialog, LlmLogHead, Reply } from './LlmLogDialog.tsx';
 
 const PROMPT_SHOWN = 80;
 

@@ -29,18 +29,11 @@ const [asked, setAsked] = createSignal<symbol>();
 export function ConfirmInline(props: ConfirmInlineProps) {
   const id = Symbol('question');
   let first: HTMLButtonElement | undefined;
-  /** What was asked about may have gone; the keys that follow must not reach the map behind. */
-  let home: HTMLElement | null | undefined;
 
-  const ask = () => {
-    home = first?.parentElement?.closest<HTMLElement>('[tabindex]');
-    setAsked(id);
-  };
   const close = () => {
     if (asked() !== id) return;
     setAsked(undefined);
-    if (first?.isConnected) first.focus();
-    else home?.focus();
+    first?.focus();
   };
 
   return (
@@ -53,7 +46,7 @@ export function ConfirmInline(props: ConfirmInlineProps) {
           class={`btn btn-ghost ${props.class ?? ''}`}
           title={props.title}
           disabled={props.disabled}
-          onClick={ask}
+          onClick={() => setAsked(id)}
         >
           {props.children}
         </button>

@@ -34,6 +34,20 @@ export function persisted<T>(key: string, initial: T, accept: (value: unknown) =
   };
 }
 
+const shared = new Map<string, unknown>();
+
+/** The same for a value that several components show at once, as the panels of all open maps do. */
+export function sharedSetting<T>(
+  key: string,
+  initial: T,
+  accept: (value: unknown) => value is T,
+): ReturnType<typeof persisted<T>> {
+  const setting = (shared.get(key) as ReturnType<typeof persisted<T>>) ?? persisted(key, initial, accept);
+  shared.set(key, setting);
+  void setting.load();
+  return setting;
+}
+
 /** Any stored text counts; styles treat all but "dark" as light. */
 const theme = persisted(
   'theme',

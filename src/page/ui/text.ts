@@ -18,3 +18,8 @@ export function cleanChannelError(error: unknown, fallback = ''): string {
   const message = errorMessage(error).replace(/^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/, '');
   return message || fallback;
 }
+
+/** The time of day, of seconds since 1970. */
+export function formatClockTime(seconds: number): string {
+  return new Date(seconds * 1000).toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
+}

@@ -1,5 +1,5 @@
 /** How one logged model call is put into words. */
-import type { LlmLogRecord } from '../../shared/records/llmLog.ts';
+import type { LlmLogRecord } from '../../../shared/records/llmLog.ts';
 
 export const LLM_LOG_STATUS_LABELS: Record<LlmLogRecord['status'], string> = {
   running: '运行中',

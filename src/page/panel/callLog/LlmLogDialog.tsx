@@ -1,11 +1,11 @@
 import './llmLogs.css';
 import { type JSX, Match, Show, Switch } from 'solid-js';
-import type { LlmLogRecord } from '../../shared/records/llmLog.ts';
-import { ErrorLine } from '../ui/ErrorLine.tsx';
-import type { HostData } from '../ui/hostData.ts';
-import { createHostData } from '../ui/hostData.ts';
-import { Modal } from '../ui/Modal.tsx';
-import { formatDateTime } from '../ui/text.ts';
+import type { LlmLogRecord } from '../../../shared/records/llmLog.ts';
+import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import type { HostData } from '../../ui/hostData.ts';
+import { createHostData } from '../../ui/hostData.ts';
+import { Modal } from '../../ui/Modal.tsx';
+import { formatDateTime } from '../../ui/text.ts';
 import { JsonViewer } from './JsonViewer.tsx';
 import { formatCallDuration, formatTokenUsage, LLM_LOG_STATUS_LABELS, tryParseJsonObject } from './llmLog.ts';
 
