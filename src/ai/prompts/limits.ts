@@ -7,4 +7,11 @@ export const limits = {
   CHART_MAX_SERIES,
   /** Cards whose content one request of the tutor can fetch. */
   LOAD_NODE_DETAIL_LIMIT: 5,
+  /** Segments that one division sees: the first without a lesson, and those after it. */
+  DIVIDE_WINDOW_SIZE: 3,
+  /** Lessons after the current one whose plans are made ahead. */
+  LESSON_PREFETCH_DEPTH: 2,
+  MAX_NEW_TERMS_PER_STEP: 2,
+  /** From this many steps on a lesson plan needs a diagram. */
+  DIAGRAM_MIN_STEPS: 4,
 };

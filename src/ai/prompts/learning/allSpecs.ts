@@ -1,16 +1,25 @@
 import { gapFlashcards, nodeQuiz, sessionEndFlashcards, stepQuiz } from './cards.ts';
 import { coverage } from './coverage.ts';
+import { evaluator } from './evaluator.ts';
+import { jsonRepair } from './jsonRepair.ts';
 import type { LearningSpec } from './learningSpec.ts';
+import { lessonDivide, lessonPlan } from './lessonPreparation.ts';
+import { nodeProposer } from './nodeProposer.ts';
 import { reviewAsk } from './reviewQuestions.ts';
 import { teachingTurn } from './teachingTurn.ts';
 
 /** Loaded by whoever needs to know them all, as the prompt manager does. */
 export const LEARNING_SPECS: LearningSpec[] = [
+  teachingTurn,
+  jsonRepair,
+  evaluator,
+  nodeProposer,
   stepQuiz,
   nodeQuiz,
   sessionEndFlashcards,
   gapFlashcards,
   coverage,
   reviewAsk,
-  teachingTurn,
+  lessonDivide,
+  lessonPlan,
 ];
