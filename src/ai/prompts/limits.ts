@@ -11,6 +11,7 @@ export const limits = {
   DIVIDE_WINDOW_SIZE: 3,
   /** Lessons after the current one whose plans are made ahead. */
   LESSON_PREFETCH_DEPTH: 2,
+  BUDDY_QUESTION_COUNT: 3,
   MAX_NEW_TERMS_PER_STEP: 2,
   /** From this many steps on a lesson plan needs a diagram. */
   DIAGRAM_MIN_STEPS: 4,

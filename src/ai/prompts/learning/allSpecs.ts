@@ -1,11 +1,14 @@
 import { gapFlashcards, nodeQuiz, sessionEndFlashcards, stepQuiz } from './cards.ts';
+import { buddy, preclassLearner } from './classmates.ts';
 import { coverage } from './coverage.ts';
 import { evaluator } from './evaluator.ts';
+import { examGrade, examPaper } from './exam.ts';
 import { jsonRepair } from './jsonRepair.ts';
 import type { LearningSpec } from './learningSpec.ts';
 import { lessonDivide, lessonPlan } from './lessonPreparation.ts';
 import { nodeProposer } from './nodeProposer.ts';
 import { reviewAsk } from './reviewQuestions.ts';
+import { reviewSync } from './reviewSync.ts';
 import { teachingTurn } from './teachingTurn.ts';
 
 /** Loaded by whoever needs to know them all, as the prompt manager does. */
@@ -22,4 +25,9 @@ export const LEARNING_SPECS: LearningSpec[] = [
   reviewAsk,
   lessonDivide,
   lessonPlan,
+  buddy,
+  preclassLearner,
+  reviewSync,
+  examPaper,
+  examGrade,
 ];

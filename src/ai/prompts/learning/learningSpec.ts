@@ -16,7 +16,7 @@ interface LearningSpecOptions<Schema> {
   callSites: string[];
   schema: Schema;
   /**
-   * What the JSON holds that makes the user message. Without it the user message stands in the prompt file, or the
+   * What the JSON holds that opens the user message; whatever the prompt file has for it follows. Without either, the
    * caller builds the messages himself.
    */
   payload?: string;
@@ -33,7 +33,11 @@ export function learningSpec<const Schema extends JsonSchema>(
   const id = `learning.${name}`;
   const spec = readPromptSpec(id, title, callSites, promptText(file));
   if (language) spec.blocks.push(languageTail(id));
-  if (payload) spec.turn = [payloadPromptBlock(id, payload)];
+  if (payload) {
+    const [second, ...others] = spec.turn ?? [];
+    spec.turn = [payloadPromptBlock(id, payload)];
+    if (second) spec.turn.push({ ...second, glue: '\n\n' }, ...others);
+  }
   registerPromptSpecs([{ ...spec, factoryAlias: `${name.toUpperCase()}_SYSTEM_PROMPT` }]);
   return { id, schema };
 }
