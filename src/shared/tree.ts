@@ -13,47 +13,53 @@ export type NodeId = number | string;
 /** The tree by places in the collection, without records, so that it still fits when nodes have only moved. */
 interface Shape {
   places: Map<number, number>;
+  /** The places that hang on no other one. */
+  tops: number[];
   children: number[][];
   /** The children by `sort_order` and id, sorted when first asked for. */
   sorted: (number[] | undefined)[];
-  /** 1 where no ancestor is collapsed. */
-  visible: Uint8Array;
   ids: number[];
   parents: (number | null)[];
   orders: number[];
-  collapsed: number[];
 }
 
-interface Tree extends Shape {
+interface Folding {
+  collapsed: number[];
+  /** 1 where no ancestor is collapsed. */
+  visible: Uint8Array;
+}
+
+interface Tree extends Shape, Folding {
   nodes: readonly MindmapNode[];
   visibleNodes?: readonly MindmapNode[];
 }
 
 const NO_PLACES: number[] = [];
 const trees = new WeakMap<NodeCollection, Tree>();
-/** A gliding layout replaces all positions many times a second and leaves the tree as it is. */
-let latestShape: Shape | undefined;
+/** Most changes leave the tree as it is, and many of the others only fold it. */
+let latest: (Shape & Folding) | undefined;
 
 function treeOf(collection: NodeCollection): Tree {
   let tree = trees.get(collection);
   if (!tree) {
     const nodes = Array.isArray(collection) ? collection : Array.from((collection as NodeMap).values());
-    if (!latestShape || !fits(latestShape, nodes)) latestShape = buildShape(nodes);
-    tree = { ...latestShape, nodes };
+    if (!latest || !fits(latest, nodes)) {
+      const shape = buildShape(nodes);
+      latest = { ...shape, ...foldingOf(shape, nodes) };
+    } else if (nodes.some((node, place) => node.collapsed !== latest!.collapsed[place])) {
+      latest = { ...latest, ...foldingOf(latest, nodes) };
+    }
+    tree = { ...latest, nodes };
     trees.set(collection, tree);
   }
   return tree;
 }
 
-function fits({ ids, parents, orders, collapsed }: Shape, nodes: readonly MindmapNode[]): boolean {
+function fits({ ids, parents, orders }: Shape, nodes: readonly MindmapNode[]): boolean {
   return (
     ids.length === nodes.length &&
     nodes.every(
-      (node, i) =>
-        node.id === ids[i] &&
-        node.parent_id === parents[i] &&
-        node.sort_order === orders[i] &&
-        node.collapsed === collapsed[i],
+      (node, i) => node.id === ids[i] && node.parent_id === parents[i] && node.sort_order === orders[i],
     )
   );
 }
@@ -61,32 +67,34 @@ function fits({ ids, parents, orders, collapsed }: Shape, nodes: readonly Mindma
 function buildShape(nodes: readonly MindmapNode[]): Shape {
   const shape: Shape = {
     places: new Map(),
+    tops: [],
     children: new Array(nodes.length).fill(NO_PLACES),
     sorted: [],
-    visible: new Uint8Array(nodes.length),
     ids: nodes.map((node) => node.id),
     parents: nodes.map((node) => node.parent_id),
     orders: nodes.map((node) => node.sort_order),
-    collapsed: nodes.map((node) => node.collapsed),
   };
-  const { places, children, visible, ids, parents, collapsed } = shape;
+  const { places, tops, children, ids, parents } = shape;
   for (let place = 0; place < ids.length; place++) places.set(ids[place]!, place);
-
-  const tops: number[] = [];
   for (let place = 0; place < ids.length; place++) {
     const parent = places.get(parents[place] ?? Number.NaN);
     if (parent === undefined) tops.push(place);
     else if (children[parent] === NO_PLACES) children[parent] = [place];
     else children[parent]!.push(place);
   }
+  return shape;
+}
 
-  // From the top down, so that nodes in a loop are never shown.
-  const shown = tops;
+/** From the top down, so that nodes in a loop are never shown. */
+function foldingOf({ tops, children }: Shape, nodes: readonly MindmapNode[]): Folding {
+  const collapsed = nodes.map((node) => node.collapsed);
+  const visible = new Uint8Array(nodes.length);
+  const shown = [...tops];
   for (let place = shown.pop(); place !== undefined; place = shown.pop()) {
     visible[place] = 1;
     if (collapsed[place] !== 1) for (const child of children[place]!) shown.push(child);
   }
-  return shape;
+  return { collapsed, visible };
 }
 
 const placeOf = (tree: Tree, id: NodeId) => tree.places.get(Number(id));

@@ -11,8 +11,8 @@ const GLIDE_MS = 350;
 const LONGEST_STEP_MS = 34;
 /** A layout that moves no card further than this stands still. */
 const STILL = 0.5;
-/** With more cards than this, those that start and end out of sight take their place at once. */
-const MANY_CARDS = 5_000;
+/** With more cards than this, only those travel that are seen, and only the seen ones come and go by way of their parent. */
+const MANY_CARDS = 500;
 
 interface Flight {
   from: Rect;
@@ -37,10 +37,6 @@ export function createGlide(scene: Scene) {
   const astray = new Set<SceneCard>();
   /** Null at rest, so that a long layout doesn't eat the beginning of the glide. */
   let lastStep: number | null = null;
-
-  function isSeen(from: Rect, card: SceneCard, inView: Rect): boolean {
-    return scene.cards.size <= MANY_CARDS || rectsMeet(from, inView) || rectsMeet(restingBox(card), inView);
-  }
 
   function fly(card: SceneCard, from: Rect, exit?: Rect): void {
     card.box = { ...from };
@@ -68,31 +64,37 @@ export function createGlide(scene: Scene) {
 
     /** Sends every card from where it is drawn now to its place in the new layout. */
     start({ entered, left, leftEdges }: SceneChange, inView: Rect): void {
-      const gone = new Map([...leaving, ...left.values()].map((card) => [card.id, card]));
+      const gone =
+        leaving.length === 0 ? left : new Map([...leaving.map((card) => [card.id, card] as const), ...left]);
+      const many = scene.cards.size + gone.size > MANY_CARDS;
+      const isSeen = (box: Rect) => !many || rectsMeet(box, inView);
       const entrance = doorFinder(scene, entered, (card) => card.box);
       const exit = doorFinder(scene, gone, restingBox);
       flights.clear();
       for (const card of scene.cards.values()) {
         if (card === held) continue;
-        const from = entered.has(card.id) ? (gone.get(card.id)?.box ?? entrance(card)) : card.box;
-        if (from && isAway(from, card) && isSeen(from, card, inView)) {
-          fly(card, from);
-        } else {
-          place(card);
-          astray.delete(card);
-        }
+        const before = card.box;
+        place(card);
+        const from = entered.has(card.id)
+          ? isSeen(card.box) && (gone.get(card.id)?.box ?? entrance(card))
+          : (isSeen(before) || isSeen(card.box)) && before;
+        if (from && isAway(from, card)) fly(card, from);
+        else astray.delete(card);
       }
       leaving = [...gone.values()].filter((card) => {
-        const door = scene.cards.has(card.id) ? null : exit(card);
+        const door = !scene.cards.has(card.id) && isSeen(card.box) && exit(card);
         if (door) fly(card, card.box, door);
-        return door !== null;
+        return Boolean(door);
       });
       leavingEdges = [...leavingEdges, ...leftEdges].filter(({ child }) => flights.has(child));
     },
 
     /** Every card is where it belongs, at once. */
     finish(): void {
-      for (const card of flights.keys()) card.box = restingBox(card);
+      for (const card of flights.keys()) {
+        card.box = restingBox(card);
+        astray.delete(card);
+      }
       flights.clear();
       leaving = [];
       leavingEdges = [];

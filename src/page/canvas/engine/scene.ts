@@ -4,6 +4,7 @@
  */
 import type { MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
 import { hasChildren, type NodeMap, visibleNodes } from '../../../shared/tree.ts';
+import { measureCollapsedCard } from '../card/measure.ts';
 import type { CardMeasure, ExpandedCardMeasure } from '../card/model.ts';
 import { type Rect, rectsMeet } from '../geometry.ts';
 import type { EdgeMap } from '../stores.ts';
@@ -45,6 +46,8 @@ export interface SceneChange {
 }
 
 const NOTHING: ReadonlyMap<string, SceneCard> = new Map();
+/** Of a card that has just entered: the layout that follows gives it its place. */
+const NOWHERE: Rect = { x: Number.NaN, y: Number.NaN, w: 0, h: 0 };
 
 export function createScene(openCard: OpenCard) {
   const cards = new Map<string, SceneCard>();
@@ -60,7 +63,7 @@ export function createScene(openCard: OpenCard) {
     const before = card.measure;
     card.node = node;
     card.plain = plain;
-    card.measure = openCard.measure(node);
+    card.measure = plain ? measureCollapsedCard(node) : openCard.measure(node);
     if (before.isExpanded && !card.measure.isExpanded) {
       lastClosed = { card, measure: before, pageIndex: openCard.pageOf(card.id) };
     }
@@ -68,10 +71,9 @@ export function createScene(openCard: OpenCard) {
   }
 
   function enter(id: string, node: MindmapNode): SceneCard {
-    const size = openCard.measure(node);
     const plain = !openCard.isSpecial(id);
-    const box = restingBox({ node, measure: size });
-    const card = { id, node, measure: size, plain, hasChildren: false, box, round };
+    const size = plain ? measureCollapsedCard(node) : openCard.measure(node);
+    const card = { id, node, measure: size, plain, hasChildren: false, box: NOWHERE, round };
     cards.set(id, card);
     return card;
   }
@@ -134,7 +136,7 @@ export function createScene(openCard: OpenCard) {
       return lastClosed;
     },
 
-    /** Takes over what the stores hold now. The boxes stay as drawn; a card that has entered is at its own place. */
+    /** Takes over what the stores hold now. The boxes stay as drawn. */
     update(nodes: NodeMap, edgeMap: EdgeMap, hidden: ReadonlySet<string> | null): SceneChange {
       const same = source?.nodes === nodes && source.edges === edgeMap && source.hidden === hidden;
       const change = same ? updateSpecial() : updateAll(nodes, edgeMap, hidden);
