@@ -8,6 +8,7 @@ import { aiHandlers } from './ai.ts';
 import { builtinHandlers } from './builtin.ts';
 import { dbHandlers } from './db.ts';
 import { guarded } from './guarded.ts';
+import { learningHandlers } from './learning.ts';
 import { promptHandlers } from './prompts.ts';
 import { settingsHandlers } from './settings.ts';
 import { speechHandlers } from './speech.ts';
@@ -22,6 +23,7 @@ const handlers: HandlerTable = {
   ...builtinHandlers,
   ...agentHandlers,
   ...aiHandlers,
+  ...learningHandlers,
   ...promptHandlers,
   ...speechHandlers,
 };

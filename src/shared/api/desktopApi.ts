@@ -8,6 +8,7 @@ import type { AiChannels } from './ai.ts';
 import type { BuiltinChannels } from './builtin.ts';
 import type { DbChannels } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
+import type { LearningChannels } from './learning.ts';
 import type { PromptChannels } from './prompts.ts';
 import type { SettingsChannels } from './settings.ts';
 import type { SpeechChannels } from './speech.ts';
@@ -21,6 +22,7 @@ export interface ChannelMap
     AiChannels,
     AgentChannels,
     PromptChannels,
+    LearningChannels,
     SpeechChannels {}
 
 export type Channel = keyof ChannelMap;
