@@ -15,4 +15,8 @@ export const limits = {
   MAX_NEW_TERMS_PER_STEP: 2,
   /** From this many steps on a lesson plan needs a diagram. */
   DIAGRAM_MIN_STEPS: 4,
+  RECAP_MAX_CHANGES_PER_ROUND: 60,
+  RECAP_MAX_ROUNDS: 12,
+  /** A parent with more children lacks a level between. */
+  RECAP_FAN_OUT_LIMIT: 7,
 };

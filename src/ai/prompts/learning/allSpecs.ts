@@ -1,4 +1,5 @@
 import { gapFlashcards, nodeQuiz, sessionEndFlashcards, stepQuiz } from './cards.ts';
+import { casualFinish, casualTurn } from './casualChat.ts';
 import { buddy, preclassLearner } from './classmates.ts';
 import { coverage } from './coverage.ts';
 import { evaluator } from './evaluator.ts';
@@ -7,6 +8,8 @@ import { jsonRepair } from './jsonRepair.ts';
 import type { LearningSpec } from './learningSpec.ts';
 import { lessonDivide, lessonPlan } from './lessonPreparation.ts';
 import { nodeProposer } from './nodeProposer.ts';
+import { recallCoach } from './recallCoach.ts';
+import { recapRound } from './recapRound.ts';
 import { reviewAsk } from './reviewQuestions.ts';
 import { reviewSync } from './reviewSync.ts';
 import { teachingTurn } from './teachingTurn.ts';
@@ -30,4 +33,8 @@ export const LEARNING_SPECS: LearningSpec[] = [
   reviewSync,
   examPaper,
   examGrade,
+  recapRound,
+  casualTurn,
+  casualFinish,
+  recallCoach,
 ];
