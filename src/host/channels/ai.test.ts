@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { getTaskById, getTasks } from '../../ai/taskRows.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import type { Task } from '../../shared/records/task.ts';
 import { aiHandlers } from './ai.ts';
 
@@ -20,7 +21,9 @@ test('a task is answered while it still runs, by the provider named or else the 
 
   const tasks = [start(named.id), start()];
   expect(tasks.map((task) => task.status)).toEqual(['pending', 'pending']);
-  await vi.waitUntil(() => tasks.every((task) => getTaskById(task.id)!.status === 'completed'));
+  await eventually(() =>
+    expect(tasks.map((task) => getTaskById(task.id)!.status)).toEqual(['completed', 'completed']),
+  );
   expect(engine.model.requests.map((request) => request.body.model).sort()).toEqual(['fenced', 'ok']);
 });
 
