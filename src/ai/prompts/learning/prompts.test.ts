@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { allPromptBlocks, joinPromptBlocks, placeholderNames } from '../../promptRegistry/blocks.ts';
+import { allPromptBlocks, placeholderNames } from '../../promptRegistry/blocks.ts';
 import { requirePromptSpec } from '../../promptRegistry/specs.ts';
 import { LEARNING_SPECS } from './allSpecs.ts';
 import { MARKERS } from './markers.ts';
@@ -14,7 +14,8 @@ it.each(specs)('$id names every required field of its reply in its output contra
 });
 
 it.each(specs)('$id points only to labels that the messages carry', (spec) => {
-  const labels = joinPromptBlocks(spec).match(/【[^】]*】|\[\p{Script=Han}+\]/gu) ?? [];
+  const texts = [...allPromptBlocks(spec).map(({ text }) => text), JSON.stringify(spec.schema)].join('\n');
+  const labels = texts.match(/【[^】]*】|\[\p{Script=Han}+\]/gu) ?? [];
   const known = new Set<string>(Object.values(MARKERS));
   expect([...new Set(labels)].filter((label) => !known.has(label))).toEqual([]);
 });
