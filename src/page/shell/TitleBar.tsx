@@ -47,7 +47,7 @@ export function TitleBar(props: TitleBarProps) {
   );
 
   return (
-    <header class="title-bar">
+    <header class="title-bar" on:mousedown={leaveFocus}>
       <div class="title-bar-left">
         <Show when={IS_MAC && !IS_WEB}>
           <MacButtonsSpace />
@@ -104,6 +104,11 @@ export function TitleBar(props: TitleBarProps) {
       </div>
     </header>
   );
+}
+
+/** A button here that kept the focus would take the space bar, which opens a card's slides. */
+function leaveFocus(event: MouseEvent): void {
+  if ((event.target as Element).closest('button')) event.preventDefault();
 }
 
 interface ActionButtonProps {

@@ -2,6 +2,7 @@ import './wizard.css';
 import { createEffect, createSignal, For, Match, on, Show, Switch } from 'solid-js';
 import { Portal } from 'solid-js/web';
 import type { ProviderType } from '../../shared/records/provider.ts';
+import { BaseUrlField } from '../settings/providers/BaseUrlField.tsx';
 import { createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { holdFocus } from '../ui/holdFocus.ts';
@@ -117,12 +118,7 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
                   onText={setApiKey}
                   placeholder="sk-..."
                 />
-                <TextField
-                  label="Base URL（可选）"
-                  value={baseUrl()}
-                  onText={setBaseUrl}
-                  placeholder="https://api.example.com/v1"
-                />
+                <BaseUrlField type={type()} value={baseUrl()} onText={setBaseUrl} />
                 <TextField label="模型 ID" value={model()} onText={setModel} placeholder="gpt-4o" />
               </Match>
               <Match when={step() === 2}>

@@ -50,19 +50,21 @@ export function WorkspaceMenu(props: { page: string; onNavigate: (page: string) 
       </button>
       <Show when={open()}>
         <div class="title-bar-ws-menu floating">
-          <For each={workspaces()}>
-            {(workspace) => (
-              <div class="title-bar-ws-item" classList={{ active: workspace.active() }}>
-                <button type="button" class="title-bar-ws-open" onClick={() => choose(workspace.mindmapId)}>
-                  <span class="title-bar-ws-busy" classList={{ spinner: workspace.busy() }} />
-                  <span class="title-bar-ws-title">{workspace.title() || UNTITLED}</span>
-                </button>
-                <IconButton label="关闭这个工作区" onClick={() => closeMap(workspace.mindmapId)}>
-                  <X size={14} />
-                </IconButton>
-              </div>
-            )}
-          </For>
+          <div ref={showActive} class="title-bar-ws-list">
+            <For each={workspaces()}>
+              {(workspace) => (
+                <div class="title-bar-ws-item" classList={{ active: workspace.active() }}>
+                  <button type="button" class="title-bar-ws-open" onClick={() => choose(workspace.mindmapId)}>
+                    <span class="title-bar-ws-busy" classList={{ spinner: workspace.busy() }} />
+                    <span class="title-bar-ws-title">{workspace.title() || UNTITLED}</span>
+                  </button>
+                  <IconButton label="关闭这个工作区" onClick={() => closeMap(workspace.mindmapId)}>
+                    <X size={14} />
+                  </IconButton>
+                </div>
+              )}
+            </For>
+          </div>
           <button type="button" class="title-bar-ws-more" onClick={openAnother}>
             <Plus size={14} />
             再打开一张思维导图
@@ -71,4 +73,9 @@ export function WorkspaceMenu(props: { page: string; onNavigate: (page: string) 
       </Show>
     </div>
   );
+}
+
+/** Of many open maps the current one may lie below the list's edge. */
+function showActive(list: HTMLElement): void {
+  requestAnimationFrame(() => list.querySelector('.active')?.scrollIntoView({ block: 'nearest' }));
 }

@@ -8,6 +8,7 @@ import {
 import { createActions } from '../../ui/actions.ts';
 import { keepWhileComposing } from '../../ui/composing.ts';
 import { TextField } from '../../ui/TextField.tsx';
+import { BaseUrlField } from './BaseUrlField.tsx';
 import { PROVIDER_TYPES, providerInput, startValues } from './providerValues.ts';
 
 interface ProviderFormProps {
@@ -25,6 +26,7 @@ interface Result {
 export function ProviderForm(props: ProviderFormProps) {
   // Only the fields show them, and each field knows what was typed into it.
   const values = startValues(props.provider);
+  const [type, setType] = createSignal(values.provider_type);
   const [moreShown, setMoreShown] = createSignal(false);
   const [result, setResult] = createSignal<Result>();
   const saving = createActions();
@@ -73,9 +75,9 @@ export function ProviderForm(props: ProviderFormProps) {
           <span>提供商类型</span>
           <select
             class="form-input"
-            value={values.provider_type}
+            value={type()}
             onChange={(event) => {
-              values.provider_type = event.currentTarget.value as ProviderType;
+              values.provider_type = setType(event.currentTarget.value as ProviderType);
             }}
           >
             <For each={PROVIDER_TYPES}>{([value, label]) => <option value={value}>{label}</option>}</For>
@@ -93,7 +95,7 @@ export function ProviderForm(props: ProviderFormProps) {
         />
         <TextField label="模型 ID" placeholder="gpt-4" {...textOf('model_id')} />
       </div>
-      <TextField label="Base URL（可选）" placeholder="https://api.example.com/v1" {...textOf('base_url')} />
+      <BaseUrlField type={type()} {...textOf('base_url')} />
       <Show when={moreShown()}>
         <div class="form-row">
           <TextField

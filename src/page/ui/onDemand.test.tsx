@@ -1,0 +1,29 @@
+import { createSignal, Show } from 'solid-js';
+import { render } from 'solid-js/web';
+import { expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.fixture.ts';
+import { onDemand } from './onDemand.tsx';
+
+it('can be closed when its code did not come, and is fetched again at the next opening', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const Editor = () => 'editor';
+  const load = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue(Editor);
+  const OnDemand = onDemand<{ onClose: () => void }>(load);
+  const [open, setOpen] = createSignal(true);
+  const unmount = render(
+    () => (
+      <Show when={open()}>
+        <OnDemand onClose={() => setOpen(false)} />
+      </Show>
+    ),
+    document.body,
+  );
+  const message = () => document.querySelector('[role=alert]');
+  await eventually(() => expect(message()).not.toBeNull());
+  document.querySelector<HTMLElement>('[title=关闭]')!.click();
+  expect(message()).toBeNull();
+  setOpen(true);
+  await eventually(() => expect(document.body.textContent).toBe('editor'));
+  expect(load).toHaveBeenCalledTimes(2);
+  unmount();
+});
