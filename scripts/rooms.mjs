@@ -11,8 +11,8 @@ const ROWS = {
     ['practice', 'lesson', 'web', 'host'],
   ].flat(),
   page: [
-    ['shared', 'bridge', 'page/ui', 'page/diagrams', 'page/canvas', 'page/workspace', 'page/slides'],
-    ['page/voice', 'page/panel', 'page/classroom', 'page/talks', 'page/review', 'page/flashcards'],
+    ['shared', 'bridge', 'page/ui', 'page/diagrams', 'page/canvas', 'page/voice', 'page/slides'],
+    ['page/workspace', 'page/panel', 'page/classroom', 'page/talks', 'page/review', 'page/flashcards'],
     ['page/planner', 'page/library', 'page/editor', 'page/settings', 'page/shell', 'page'],
   ].flat(),
 };
