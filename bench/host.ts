@@ -1,17 +1,22 @@
 /** What a browser of the network feels: the way of a call through the running host, and what a large upload costs it. */
 import { readFileSync } from 'node:fs';
 import { type RunningHost, startHost } from '../e2e/host.ts';
+import { startSpeechServices } from '../fakes/speech.ts';
 
 const CALLS = 1000;
 const UPLOAD_MB = 500;
 const MB = 1024 * 1024;
 
 export async function benchHost(): Promise<void> {
-  const host = await startHost();
+  const speech = await startSpeechServices();
+  const host = await startHost({ env: { QUORVANTILE_DASHSCOPE_URL: speech.url } });
   try {
     console.log('Host');
-    const trip = await roundTrip(host);
+    const trip = await roundTrip(() => host.invoke('db:listMindmaps'));
     console.log(`  a call over HTTP and back: ${trip.toFixed(2)} ms`);
+    await host.invoke('tts:setConfig', { provider: 'dashscope', dashscope: { api_key: 'key' } });
+    const sentence = await roundTrip(() => host.invoke('tts:audioSrc', '光在水里走得慢一些。'.repeat(4)));
+    console.log(`  a sentence that was spoken before: ${sentence.toFixed(2)} ms`);
     if (process.platform !== 'linux') return;
     const idle = residentMemory(host);
     const peak = await uploadPeak(host);
@@ -19,13 +24,14 @@ export async function benchHost(): Promise<void> {
     console.log(`  at the peak of an upload of ${UPLOAD_MB} MB: ${(peak - idle).toFixed(0)} MB more`);
   } finally {
     await host.stop();
+    await speech.close();
   }
 }
 
-async function roundTrip({ invoke }: RunningHost): Promise<number> {
-  await invoke('db:listMindmaps');
+async function roundTrip(call: () => Promise<unknown>): Promise<number> {
+  await call();
   const start = performance.now();
-  for (let call = 0; call < CALLS; call++) await invoke('db:listMindmaps');
+  for (let i = 0; i < CALLS; i++) await call();
   return (performance.now() - start) / CALLS;
 }
 
