@@ -1,17 +1,21 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeSpeech, startSpeechServices } from '../fakes/speech.ts';
+import { eventually } from '../src/shared/eventually.fixture.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
 let host: RunningHost;
 let provider: FakeModelProvider;
+let speech: FakeSpeech;
 let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
   provider = await startModelProvider();
-  host = await startHost();
+  speech = await startSpeechServices();
+  host = await startHost({ env: { QUORVANTILE_DASHSCOPE_URL: speech.url } });
   browser = await launchBrowser();
   page = await browser.newPage();
   await page.goto(host.url);
@@ -21,6 +25,7 @@ afterAll(async () => {
   await browser?.close();
   await host?.stop();
   await provider?.close();
+  await speech?.close();
 });
 
 it('takes a newcomer from the built-in service to a provider of their own that answers', async () => {
@@ -90,4 +95,32 @@ it('brings a map back from its backup with every card in its place', async () =>
   expect(edges.map((edge) => [titleOf(edge.source_node_id), titleOf(edge.target_node_id)])).toEqual([
     ['A', 'X'],
   ]);
+});
+
+it('lets the chosen voice be heard, and every tutor with its own', async () => {
+  const spoken = () => {
+    const { body } = speech.requests.findLast(({ method }) => method === 'POST')!;
+    return (body as { input: { voice: string; text: string } }).input;
+  };
+  const preview = page.getByRole('button', { name: '试听' });
+  await page.getByRole('button', { name: '语音朗读' }).click();
+  await page.getByText('阿里云 Qwen-TTS').click();
+  await page.getByLabel('音色').selectOption('Cherry');
+  await preview.click();
+  await page.getByText('试听失败: 语音还没配好，缺少 API Key').waitFor();
+  await page.getByPlaceholder('填入阿里云 DashScope API Key').fill('key');
+  await preview.click();
+  await page.getByText('试听已开始播放').waitFor();
+  expect(spoken()).toMatchObject({ voice: 'Cherry', text: expect.stringContaining('我是芊悦。') });
+  await page.getByPlaceholder('已配置（留空则不修改）').waitFor();
+
+  await page.getByRole('button', { name: 'Agent 管理' }).click();
+  await preview.click();
+  await page.getByText('先起个名字再试听。').waitFor();
+  await page.getByLabel('名字').fill('苏老师');
+  await page.getByLabel('音色').selectOption('Serena');
+  await preview.click();
+  await page.getByRole('button', { name: '苏老师' }).waitFor();
+  await eventually(() => expect(spoken().voice).toBe('Serena'));
+  expect((await host.invoke('agent:list')).at(-1)).toMatchObject({ name: '苏老师', voice: 'Serena' });
 });

@@ -8,14 +8,10 @@ import {
   TTS_PROVIDER_IDS,
   type TtsConfigPatch,
   type TtsProviderId,
+  type TtsSettings,
 } from '../shared/records/speech.ts';
 
-export interface TtsConfig {
-  provider: TtsProviderId | null;
-  enabled: boolean;
-  dashscope: { model: string; voice: string; api_key: string };
-  volcano: { voice: string; app_id: string; token: string; api_key: string; custom_voices: CustomVoice[] };
-  builtin: { voice: string };
+export interface TtsConfig extends TtsSettings {
   /** The JSON text of the flat form of earlier versions, kept once it was converted. */
   v1?: string;
 }

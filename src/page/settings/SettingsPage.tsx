@@ -9,6 +9,7 @@ import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { activeWorkspace } from '../workspace/registry.ts';
 import { AiServiceSection, type AiServiceState } from './AiServiceSection.tsx';
+import { AgentsEditor } from './agents/AgentsEditor.tsx';
 import { DataSection } from './backup/DataSection.tsx';
 import { PromptsManager } from './prompts/PromptsManager.tsx';
 import {
@@ -18,6 +19,7 @@ import {
   searchSections,
   setActiveSettingsSection,
 } from './sections.ts';
+import { TtsSettings } from './speech/TtsSettings.tsx';
 import { UpdatePanel } from './UpdatePanel.tsx';
 
 /** The rail of sections at the left, the chosen section beside it. */
@@ -49,7 +51,9 @@ export function SettingsPage() {
           <div class="settings-content" classList={{ wide: shown().wide }}>
             <header class="settings-head">
               <h1>{shown().label}</h1>
-              <p>{shown().hint}</p>
+              <Show when={shown().hint}>
+                <p>{shown().hint}</p>
+              </Show>
             </header>
             <Switch>
               <Match when={shown().id === 'ai_service'}>
@@ -59,6 +63,12 @@ export function SettingsPage() {
                   error={switching.error || page.error}
                   onSwitch={switchMode}
                 />
+              </Match>
+              <Match when={shown().id === 'voice'}>
+                <TtsSettings mode={service().mode} />
+              </Match>
+              <Match when={shown().id === 'agents'}>
+                <AgentsEditor />
               </Match>
               <Match when={shown().id === 'prompts'}>
                 <PromptsManager />

@@ -2,16 +2,18 @@ import Archive from 'lucide-solid/icons/archive';
 import ArrowUp from 'lucide-solid/icons/circle-arrow-up';
 import Sparkles from 'lucide-solid/icons/sparkles';
 import Text from 'lucide-solid/icons/text-quote';
+import Users from 'lucide-solid/icons/users';
+import Volume from 'lucide-solid/icons/volume-2';
 import { type Component, createSignal } from 'solid-js';
 
-type SettingsSectionId = 'ai_service' | 'prompts' | 'data' | 'update';
+type SettingsSectionId = 'ai_service' | 'voice' | 'agents' | 'prompts' | 'data' | 'update';
 
 export interface SettingsSection {
   id: SettingsSectionId;
   /** The heading under which the rail lists it. */
   group: string;
   label: string;
-  hint: string;
+  hint?: string;
   /** More words that the search finds it by. */
   searchTerms: string;
   wide?: boolean;
@@ -26,6 +28,22 @@ export const SETTINGS_SECTIONS: SettingsSection[] = [
     hint: '换模型来源：内置AI服务直接充值即用，自定义AI服务自己填地址和密钥。',
     searchTerms: '模型 大模型 api key 密钥 网关 充值 用量 内置 自定义',
     icon: Sparkles,
+  },
+  {
+    id: 'voice',
+    group: '服务',
+    label: '语音朗读',
+    hint: '讲稿和回答用哪个声音念出来，以及要不要开「上课朗读」。',
+    searchTerms: 'tts 音色 声音 试听 语速 朗读 豆包 通义 复刻',
+    icon: Volume,
+  },
+  {
+    id: 'agents',
+    group: '智能体',
+    label: 'Agent 管理',
+    searchTerms: 'agent 人设 persona 音色 角色 名字',
+    wide: true,
+    icon: Users,
   },
   {
     id: 'prompts',
@@ -68,7 +86,7 @@ export function searchSections(sections: SettingsSection[], text: string): Setti
   const query = text.trim().toLowerCase();
   const groups: SettingsGroup[] = [];
   for (const section of sections) {
-    const { group, label, hint, searchTerms } = section;
+    const { group, label, hint = '', searchTerms } = section;
     if (!`${group} ${label} ${hint} ${searchTerms}`.toLowerCase().includes(query)) continue;
     if (groups.at(-1)?.name !== group) groups.push({ name: group, sections: [] });
     groups.at(-1)!.sections.push(section);

@@ -28,17 +28,16 @@ export interface TtsProviderView {
   needs: string[];
 }
 
-/** A blank key or token clears the stored one; any other blank text changes nothing. */
-export interface TtsConfigPatch {
-  provider?: TtsProviderId | null;
-  enabled?: boolean;
-  dashscope?: { model?: string; voice?: string; api_key?: string };
-  volcano?: {
-    voice?: string;
-    app_id?: string;
-    token?: string;
-    api_key?: string;
-    custom_voices?: CustomVoice[];
-  };
-  builtin?: { voice?: string };
+/** Who speaks, with which voices and keys. */
+export interface TtsSettings {
+  provider: TtsProviderId | null;
+  enabled: boolean;
+  dashscope: { model: string; voice: string; api_key: string };
+  volcano: { voice: string; app_id: string; token: string; api_key: string; custom_voices: CustomVoice[] };
+  builtin: { voice: string };
 }
+
+/** A blank key or token clears the stored one; any other blank text changes nothing. */
+export type TtsConfigPatch = Partial<Pick<TtsSettings, 'provider' | 'enabled'>> & {
+  [Id in TtsProviderId]?: Partial<TtsSettings[Id]>;
+};

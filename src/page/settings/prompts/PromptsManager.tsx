@@ -33,8 +33,8 @@ export function PromptsManager() {
     <div class="prompts-manager">
       <p>左边选一条提示词，右边按拼接顺序逐段改正文。</p>
       <ErrorLine text={changes.error || groups.error || blueprint.error} />
-      <div class="prompts-columns">
-        <nav class="prompt-list sheet" aria-label="提示词清单">
+      <div class="settings-columns">
+        <nav class="settings-list sheet" aria-label="提示词清单">
           <For each={groups()}>
             {(group) => (
               <section>
@@ -43,7 +43,7 @@ export function PromptsManager() {
                   {(spec) => (
                     <button
                       type="button"
-                      class="prompt-item"
+                      class="settings-entry"
                       classList={{ active: spec.id === selectedId() }}
                       aria-current={spec.id === selectedId() ? 'true' : undefined}
                       onClick={() => setChosenId(spec.id)}
@@ -51,10 +51,10 @@ export function PromptsManager() {
                       <span>{spec.title}</span>
                       <small>{spec.blockCount} 段</small>
                       <Show when={hasDraft(spec.id)}>
-                        <span class="prompt-changed">没保存</span>
+                        <span class="settings-changed">没保存</span>
                       </Show>
                       <Show when={spec.overriddenCount > 0}>
-                        <span class="prompt-changed">改过 {spec.overriddenCount}</span>
+                        <span class="settings-changed">改过 {spec.overriddenCount}</span>
                       </Show>
                     </button>
                   )}
