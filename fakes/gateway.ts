@@ -67,6 +67,7 @@ const MODELS: Record<string, string[]> = { llm: ['ok', 'prose'], embedding: ['fa
 const VOICES = [
   { voice: 'BV001_streaming', display_name: '通用女声', language: '中文' },
   { voice: 'BV002_streaming', display_name: '通用男声', language: '中文' },
+  { voice: 'BV503_streaming', display_name: '活力女声', language: '英文' },
 ];
 
 export function startGateway(port = 0): Promise<FakeGateway> {

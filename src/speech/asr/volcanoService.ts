@@ -19,6 +19,8 @@ export const VOLCANO_ASR_RESOURCE_IDS = [
 export const PCM_FORMAT = { format: 'pcm', codec: 'raw', rate: 16_000, bits: 16, channel: 1 };
 
 const ASR_PROBE_TIMEOUT_MS = 1200;
+/** Where the network has gone, a new connection would else hang for minutes, and what is said be lost unnoticed. */
+const ASR_HANDSHAKE_TIMEOUT_MS = 7000;
 
 export const HANDSHAKE_REFUSED = '握手被拒';
 
@@ -41,6 +43,7 @@ export function connectVolcanoAsr(
 ): WebSocket {
   return new WebSocket(asrUrl(endpoint).replace(/^http/, 'ws'), {
     headers: volcanoAsrHeaders(credentials, tier, requestId),
+    handshakeTimeout: ASR_HANDSHAKE_TIMEOUT_MS,
     perMessageDeflate: false,
   });
 }

@@ -10,11 +10,10 @@ import type {
 import type { TtsCredentials, TtsProvider } from './provider.ts';
 import { TTS_PROVIDERS } from './providers.ts';
 
+const UNUSED = { model: '', app_id: '', api_key: '', token: '' };
+
 export function ttsCredentials(id: TtsProviderId, config: TtsConfig): TtsCredentials {
-  const { model, voice, api_key, app_id, token } = {
-    ...{ model: '', api_key: '', app_id: '', token: '' },
-    ...config[id],
-  };
+  const { model, voice, app_id, api_key, token } = { ...UNUSED, ...config[id] };
   return { model, voice, apiKey: openSecret(api_key), appId: app_id, token: openSecret(token) };
 }
 

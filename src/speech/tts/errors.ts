@@ -4,8 +4,11 @@ export function ttsErrorText(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const { name, message, cause } = error;
   if (name === 'AbortError' || message === 'This operation was aborted') return 'TTS 请求超时';
-  const reason = cause instanceof Error && ((cause as NodeJS.ErrnoException).code || cause.message);
-  return reason ? `${message}（${reason}）` : message;
+  if (!(cause instanceof Error)) return message;
+  const { code } = cause as NodeJS.ErrnoException;
+  // An aborted request has a number for a code, which says nothing.
+  const reason = typeof code === 'string' ? code : cause.message;
+  return reason === '' ? message : `${message}（${reason}）`;
 }
 
 const RETRYABLE = [
