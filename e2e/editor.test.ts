@@ -1,5 +1,7 @@
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
 import type { Mindmap, MindmapNode } from '../src/shared/records/mindmap.ts';
@@ -173,19 +175,15 @@ it('keeps all that was typed when saving fails, and a pasted picture with it', a
     area.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
 
-  const refuse = vi.fn();
-  await page.route('**/api/invoke', (route) => {
-    if (!route.request().postData()?.includes('db:updateNode')) return route.continue();
-    refuse();
-    return route.fulfill({ status: 500, json: { ok: false, error: '磁盘满了' } });
-  });
+  const database = new Database(join(host.dataFolder, 'quorvantile.db'));
+  database.exec("CREATE TRIGGER full BEFORE UPDATE ON nodes BEGIN SELECT RAISE(ABORT, '磁盘满了'); END");
   await editor.getByText('保存').click();
   await editor.getByText('磁盘满了').waitFor();
-  expect(refuse).toHaveBeenCalled();
   expect(await editor.getByLabel('页标题').inputValue()).toBe('新标题');
   expect(await body.inputValue()).toMatch(/^第一行\n!\[图片\]\(app-image:\/\/local\/[^)]+\)\n第二行$/);
 
-  await page.unroute('**/api/invoke');
+  database.exec('DROP TRIGGER full');
+  database.close();
   await editor.getByText('保存').click();
   await editor.waitFor({ state: 'detached' });
   expect((await readNodes())[0]!.description).toMatch(/"title":"新标题","body":"第一行\\n!\[图片\]/);

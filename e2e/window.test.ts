@@ -61,12 +61,15 @@ beforeAll(async () => {
 
   const script = await bundle();
   const services: PageServices = {
-    call(channel, args) {
-      if (channel === 'image:savePasted') return [...(args[0] as Uint8Array), args[1]];
-      if (args[0] === 'long') return '长'.repeat(300_000);
-      if (channel !== 'db:getMindmap') throw new Error('不行');
-      const [name, ...values] = args[0] as unknown[];
-      reports.set(name, values);
+    handlers: {
+      'image:savePasted': (bytes: Uint8Array, type: string) => [...bytes, type],
+      'settings:getSetting': (key: string) => {
+        if (key !== 'long') throw new Error('不行');
+        return '长'.repeat(300_000);
+      },
+      'db:getMindmap': ([name, ...values]: unknown[]) => {
+        reports.set(name, values);
+      },
     },
     receive: () => {},
     readPageFile: async (pathname) =>

@@ -11,12 +11,13 @@ interface WindowSource {
   focusedWindow(): EventWindow | null;
 }
 
-/** An open event stream; the web server adds a response after writing its head and removes it when it closes. */
-interface EventStream {
-  write(text: string): unknown;
-}
+/** A browser's connection, in the set while it is open. It takes the JSON text of a `BroadcastEvent`. */
+type EventClient = (event: string) => void;
 
-export const sseClients = new Set<EventStream>();
+export const eventClients = new Set<EventClient>();
+
+/** Bytes. A browser that takes nothing any more, as on a phone that sleeps, is let go before it fills the memory. */
+export const MOST_UNSENT = 4 * 1024 * 1024;
 
 let source: WindowSource = { windows: () => [], focusedWindow: () => null };
 let targetWindow: EventWindow | null = null;
@@ -46,7 +47,7 @@ export function broadcast<C extends EventChannel>(channel: C, payload: EventMap[
   for (const window of source.windows()) {
     if (!window.isDestroyed()) window.send(channel, payload);
   }
-  broadcastToEventStreams(channel, payload);
+  broadcastToClients(channel, payload);
 }
 
 /** Sends one event to one window and to every event stream, as the events of a task travel. */
@@ -56,23 +57,12 @@ export function sendToWindowAndStreams<C extends EventChannel>(
   payload: EventMap[C],
 ): void {
   if (window && !window.isDestroyed()) window.send(channel, payload);
-  broadcastToEventStreams(channel, payload);
+  broadcastToClients(channel, payload);
 }
 
-function broadcastToEventStreams<C extends EventChannel>(channel: C, payload: EventMap[C]): void {
-  if (sseClients.size === 0) return;
+function broadcastToClients<C extends EventChannel>(channel: C, payload: EventMap[C]): void {
+  if (eventClients.size === 0) return;
   const event: BroadcastEvent<C> = { channel, payload };
-  let message: string;
-  try {
-    message = `data: ${JSON.stringify(event)}\n\n`;
-  } catch {
-    return;
-  }
-  for (const client of sseClients) {
-    try {
-      client.write(message);
-    } catch {
-      // The stream's own close event removes it.
-    }
-  }
+  const text = JSON.stringify(event);
+  for (const tell of eventClients) tell(text);
 }

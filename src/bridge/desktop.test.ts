@@ -1,5 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest';
-import type { PageMessage } from '../shared/api/windowCarrier.ts';
+import type { PageMessage } from '../shared/api/messages.ts';
 import { installDesktopBridge } from './desktop.ts';
 
 const sent: PageMessage[] = [];
@@ -33,11 +33,11 @@ it('counts every subscription, and a listener that fails stops no other', () => 
   });
   const endFirst = desktopAPI.onTaskProgress(listener);
   desktopAPI.onTaskProgress(listener);
-  tell({ event: 'task:progress', payload: { id: 1, progress: 5 } });
+  tell({ channel: 'task:progress', payload: { id: 1, progress: 5 } });
   expect(listener).toHaveBeenCalledTimes(2);
   endFirst();
   endFirst();
-  tell({ event: 'task:progress', payload: { id: 1, progress: 6 } });
+  tell({ channel: 'task:progress', payload: { id: 1, progress: 6 } });
   expect(listener).toHaveBeenCalledTimes(3);
   expect(listener).toHaveBeenLastCalledWith({ id: 1, progress: 6 });
 });
@@ -47,9 +47,9 @@ it('keeps the subscriptions of a namespace beside its methods', () => {
   const listener = vi.fn();
   const end = desktopAPI.asr.onStreamResult(listener);
   const result = { id: 'a', committed: '你好', partial: '' };
-  tell({ event: 'asr:stream:result', payload: result });
+  tell({ channel: 'asr:stream:result', payload: result });
   end();
-  tell({ event: 'asr:stream:result', payload: result });
+  tell({ channel: 'asr:stream:result', payload: result });
   expect(listener.mock.calls).toEqual([[result]]);
   expect(sent).toEqual([]);
   desktopAPI.asr.streamClose('a').catch(() => {});

@@ -1,6 +1,27 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
-/** The browser's event-stream client, reduced to what the page uses. */
+/** The browser's socket, reduced to what the page uses; the test plays the host. */
+class FakeSocket {
+  static opened: FakeSocket[] = [];
+  onopen = () => {};
+  onclose: (() => void) | null = null;
+  onmessage: ((message: { data: string }) => void) | null = null;
+  sent: string[] = [];
+  closed = false;
+  constructor(readonly url: string) {
+    FakeSocket.opened.push(this);
+  }
+  send(text: string) {
+    this.sent.push(text);
+  }
+  close() {
+    this.closed = true;
+  }
+  say(message: unknown) {
+    this.onmessage?.({ data: message === '' ? '' : JSON.stringify(message) });
+  }
+}
+
 class FakeEventSource {
   static opened: FakeEventSource[] = [];
   onmessage: (message: { data: string }) => void = () => {};
@@ -9,14 +30,18 @@ class FakeEventSource {
   constructor(readonly url: string) {
     FakeEventSource.opened.push(this);
   }
+  close() {}
 }
 
 const fetched = vi.fn<typeof fetch>();
 let bridge: typeof import('./webBridge.ts');
 
 beforeEach(async () => {
+  FakeSocket.opened = [];
   FakeEventSource.opened = [];
   fetched.mockReset();
+  vi.useFakeTimers();
+  vi.stubGlobal('WebSocket', FakeSocket);
   vi.stubGlobal('EventSource', FakeEventSource);
   vi.stubGlobal('fetch', fetched);
   vi.stubGlobal('desktopAPI', undefined);
@@ -30,9 +55,10 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-function answer(body: string, status = 200): void {
-  fetched.mockImplementation(async () => new Response(body, { status }));
-}
+/** Lets everything run that waits for nothing but its turn. */
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const lastSocket = () => FakeSocket.opened.at(-1)!;
+const calls = (socket = lastSocket()) => socket.sent.filter(Boolean).map((text) => JSON.parse(text));
 
 it('leaves the desktop window alone', () => {
   const api = {} as typeof desktopAPI;
@@ -42,85 +68,148 @@ it('leaves the desktop window alone', () => {
   expect(bridge.isWebMode()).toBe(false);
 });
 
-describe('calls', () => {
-  beforeEach(() => bridge.installWebBridge());
+describe('the connection', () => {
+  const resumed = vi.fn();
 
-  it('travel over HTTP, with bytes in them', async () => {
-    answer('{"ok":true,"result":{"fileName":"a.png"}}');
+  beforeEach(async () => {
+    resumed.mockReset();
+    window.addEventListener(bridge.EVENTS_RESUMED, resumed);
+    bridge.installWebBridge();
+  });
+  afterEach(() => window.removeEventListener(bridge.EVENTS_RESUMED, resumed));
+
+  const open = async () => {
+    lastSocket().onopen();
+    await settle();
+  };
+
+  it('carries calls from the first moment on, in order, with bytes in them', async () => {
     const bytes = new Uint8Array(Uint8Array.of(9, 0, 1, 2, 9).buffer, 1, 3);
-    expect(await desktopAPI.images.savePasted(bytes, 'image/png')).toEqual({ fileName: 'a.png' });
-    const [url, options] = fetched.mock.calls[0]!;
-    expect([url, options?.method]).toEqual(['/api/invoke', 'POST']);
-    expect(JSON.parse(options?.body as string)).toEqual({
+    const pasted = desktopAPI.images.savePasted(bytes, 'image/png');
+    const listed = desktopAPI.db.listMindmaps();
+    await open();
+    expect(lastSocket().url).toBe('ws://localhost:3000/api/socket');
+    const [first, second] = calls();
+    expect(first).toMatchObject({
       channel: 'image:savePasted',
       args: [{ __binary: 'base64', data: 'AAEC' }, 'image/png'],
     });
+    lastSocket().say({ id: second.id, error: '读不出来' });
+    await expect(listed).rejects.toThrow(new Error('读不出来'));
+    fetched.mockResolvedValue(new Response('{"fileName":"a.png"}'));
+    lastSocket().say({ id: first.id, resultAt: '/api/answers/1' });
+    expect(await pasted).toEqual({ fileName: 'a.png' });
+    expect(String(fetched.mock.calls[0]![0])).toBe('http://localhost:3000/api/answers/1');
   });
 
-  it.each([
-    ['{"ok":false,"error":"未知通道: x"}', 404, '未知通道: x'],
-    ['{"ok":false,"error":""}', 200, '请求失败'],
-    ['<html>', 502, '请求失败（HTTP 502）'],
-  ])('fail on %s with a message', async (body, status, message) => {
-    answer(body, status);
-    await expect(desktopAPI.db.listMindmaps()).rejects.toThrow(new Error(message));
-  });
-
-  it('go up as a file when they are too long for a request', async () => {
-    answer('{"ok":true,"result":null}');
-    fetched.mockResolvedValueOnce(new Response('{"filepath":"/data/call.json"}'));
-    await desktopAPI.settings.setSetting('map', 'a'.repeat(11_000_000));
-    const [upload, call] = fetched.mock.calls;
-    expect([upload![0], (upload![1]!.body as Blob).size > 11_000_000]).toEqual(['/api/files', true]);
-    expect([call![0], call![1]?.body]).toEqual(['/api/invoke', '{"uploaded":"/data/call.json"}']);
-  });
-
-  it('for the window are answered on the spot', async () => {
-    expect(await desktopAPI.window.isMaximized()).toBe(false);
-    expect(await desktopAPI.window.close()).toBeUndefined();
-    expect(fetched).not.toHaveBeenCalled();
-  });
-});
-
-describe('events', () => {
-  const push = (event: unknown) => FakeEventSource.opened[0]!.onmessage({ data: JSON.stringify(event) });
-
-  beforeEach(() => bridge.installWebBridge());
-
-  it('reach every listener of their channel once, over one connection', () => {
+  it('brings every event once to each listener, and one that fails stops no other', async () => {
     const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
-    const calls: unknown[] = [];
-    const listener = (payload: unknown) => calls.push(payload);
+    const listener = vi.fn();
     desktopAPI.onMindmapNodesChanged(() => {
       throw new Error('broken');
     });
     const unsubscribe = desktopAPI.onMindmapNodesChanged(listener);
     desktopAPI.onMindmapNodesChanged(listener);
-    desktopAPI.onReviewChanged(() => calls.push('review'));
-    desktopAPI.onFullScreenChanged(() => calls.push('full screen'));
-    expect(FakeEventSource.opened.map(({ url }) => url)).toEqual(['/api/events']);
-
-    push({ channel: 'mindmap:nodes-changed', payload: { mindmap_id: 1 } });
-    FakeEventSource.opened[0]!.onmessage({ data: 'no JSON' });
-    push({ channel: 'window:full-screen-changed', payload: true });
-    expect(calls).toEqual([{ mindmap_id: 1 }]);
+    desktopAPI.onFullScreenChanged(listener);
+    await open();
+    lastSocket().say({ channel: 'mindmap:nodes-changed', payload: { mindmap_id: 1 } });
+    lastSocket().say({ channel: 'window:full-screen-changed', payload: true });
+    expect(listener.mock.calls).toEqual([[{ mindmap_id: 1 }]]);
     expect(complaint).toHaveBeenCalledOnce();
-
     unsubscribe();
-    push({ channel: 'mindmap:nodes-changed', payload: { mindmap_id: 2 } });
-    expect(calls).toHaveLength(1);
+    lastSocket().say({ channel: 'mindmap:nodes-changed', payload: { mindmap_id: 2 } });
+    expect(listener).toHaveBeenCalledOnce();
   });
 
-  it('may have been missed when the connection is back after a break', () => {
-    const resumed = vi.fn();
-    window.addEventListener(bridge.EVENTS_RESUMED, resumed);
-    desktopAPI.onReviewChanged(() => {});
-    const [stream] = FakeEventSource.opened;
-    stream!.onopen();
-    expect(resumed).not.toHaveBeenCalled();
-    stream!.onerror();
-    stream!.onopen();
+  it('fails what was under way when it breaks, comes back by itself and sends nothing again', async () => {
+    await open();
+    const underWay = desktopAPI.db.listMindmaps();
+    await settle();
+    expect(calls()).toHaveLength(1);
+    lastSocket().onclose!();
+    await expect(underWay).rejects.toThrow('连接断了');
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(FakeSocket.opened).toHaveLength(2);
+    await open();
+    expect(calls()).toEqual([]);
     expect(resumed).toHaveBeenCalledOnce();
+  });
+
+  it('tries again at once for a new call, and says when the host is away', async () => {
+    await open();
+    lastSocket().onclose!();
+    const call = desktopAPI.db.listMindmaps();
+    const failed = expect(call).rejects.toThrow('连不上 Quorvantile');
+    expect(FakeSocket.opened).toHaveLength(2);
+    lastSocket().onclose!();
+    await failed;
+    expect(FakeEventSource.opened).toEqual([]);
+  });
+
+  it('gives up a dead connection after a sleep, and keeps one that answers', async () => {
+    await open();
+    const first = lastSocket();
+    document.dispatchEvent(new Event('visibilitychange'));
+    await settle();
+    expect(first.sent).toEqual(['']);
+    first.say('');
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(first.closed).toBe(false);
+
+    const underWay = desktopAPI.db.listMindmaps();
+    const failed = expect(underWay).rejects.toThrow('连接断了');
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    await failed;
+    expect(first.closed).toBe(true);
+  });
+
+  it('lets long calls go up as a file, and later ones wait for their turn', async () => {
+    await open();
+    let upload = (_answer: Response) => {};
+    fetched.mockReturnValue(new Promise((resolve) => (upload = resolve)));
+    desktopAPI.settings.setSetting('map', 'a'.repeat(1_000_000));
+    desktopAPI.settings.getSetting('map');
+    await settle();
+    expect([fetched.mock.calls[0]![0], calls()]).toEqual(['/api/files', []]);
+    upload(new Response('{"filepath":"/data/call.json"}'));
+    await settle();
+    expect(calls()).toMatchObject([
+      { channel: 'web:uploadedCall', args: ['/data/call.json'] },
+      { channel: 'settings:getSetting', args: ['map'] },
+    ]);
+  });
+
+  it('becomes single requests in a browser that refuses the socket', async () => {
+    const listener = vi.fn();
+    desktopAPI.onReviewChanged(listener);
+    const listed = desktopAPI.db.listMindmaps();
+    lastSocket().onclose!();
+    await settle();
+    const [stream] = FakeEventSource.opened;
+    fetched.mockResolvedValueOnce(new Response('{"ok":true,"result":[]}'));
+    stream!.onopen();
+    expect(await listed).toEqual([]);
+    expect(JSON.parse(fetched.mock.calls[0]![1]?.body as string)).toMatchObject({
+      channel: 'db:listMindmaps',
+      args: [],
+    });
+    stream!.onmessage({ data: '{"channel":"review:changed","payload":{"card_id":1,"rating":3}}' });
+    expect(listener).toHaveBeenCalledWith({ card_id: 1, rating: 3 });
+    for (const [body, status, message] of [
+      ['{"ok":false,"error":"未知通道: x"}', 404, '未知通道: x'],
+      ['<html>', 502, '请求失败（HTTP 502）'],
+    ] as const) {
+      fetched.mockResolvedValueOnce(new Response(body, { status }));
+      await expect(desktopAPI.db.listMindmaps()).rejects.toThrow(new Error(message));
+    }
+  });
+
+  it('has nothing to do with the window', async () => {
+    await open();
+    expect(await desktopAPI.window.isMaximized()).toBe(false);
+    expect(await desktopAPI.window.close()).toBeUndefined();
+    expect(lastSocket().sent).toEqual([]);
   });
 });
 
@@ -146,7 +235,6 @@ describe('the file picker', () => {
   });
 
   it('gives null when it was closed without a choice', async () => {
-    vi.useFakeTimers();
     const { picked } = await open();
     window.dispatchEvent(new Event('focus'));
     await vi.advanceTimersByTimeAsync(400);

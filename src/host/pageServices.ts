@@ -11,11 +11,7 @@ import type { PageServices } from './shell/DesktopShell.ts';
 
 /** What the page in the desktop window reaches: the same channels and pictures as a browser of the network. */
 export const pageServices: PageServices = {
-  call(channel, args) {
-    const handlers: Record<string, (...args: never[]) => unknown> = CHANNEL_HANDLERS;
-    if (!Object.hasOwn(handlers, channel)) throw new Error(`未知通道: ${channel}`);
-    return handlers[channel]!(...(args as never[]));
-  },
+  handlers: CHANNEL_HANDLERS,
   receive(channel, payload) {
     if (channel === 'mermaid:check-result') handleMermaidCheckResult(payload as MermaidCheckResult);
   },

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import { sseClients } from '../base/events.ts';
+import { eventClients, MOST_UNSENT } from '../base/events.ts';
 
 const PING_INTERVAL_MS = 25_000;
 
@@ -13,10 +13,14 @@ export function openEventStream(response: ServerResponse): void {
     'X-Accel-Buffering': 'no',
   });
   response.write('retry: 2000\n\n');
-  sseClients.add(response);
+  const tell = (event: string) => {
+    if (response.writableLength > MOST_UNSENT) response.destroy();
+    else response.write(`data: ${event}\n\n`);
+  };
+  eventClients.add(tell);
   const ping = setInterval(() => response.write(': ping\n\n'), PING_INTERVAL_MS);
   response.on('close', () => {
     clearInterval(ping);
-    sseClients.delete(response);
+    eventClients.delete(tell);
   });
 }

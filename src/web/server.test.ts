@@ -9,13 +9,19 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http';
+import {
+  request as httpRequest,
+  type IncomingMessage,
+  type OutgoingHttpHeaders,
+  type RequestOptions,
+} from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect } from 'node:net';
-import { tmpdir } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { broadcast, sseClients } from '../base/events.ts';
+import { WebSocket } from 'ws';
+import { broadcast, eventClients } from '../base/events.ts';
 import { freePort } from '../base/freePort.fixture.ts';
 import { setUserDataFolder } from '../base/paths.ts';
 import { getDatabase, useDatabaseFolder } from '../db/index.ts';
@@ -107,6 +113,16 @@ async function invoke(channel: unknown, args?: unknown) {
   return { status, ...json() };
 }
 
+/** Asks for a page's socket as a browser does, and returns the status of the answer. */
+function openSocket(headers: OutgoingHttpHeaders, address = `ws://127.0.0.1:${port}`): Promise<unknown> {
+  const socket = new WebSocket(`${address}/api/socket`, { headers, rejectUnauthorized: false });
+  return new Promise((resolve) => {
+    socket.on('unexpected-response', (_, { statusCode }) => resolve(statusCode));
+    socket.on('open', () => resolve(101));
+    socket.on('error', resolve);
+  }).finally(() => socket.terminate());
+}
+
 describe('calls', () => {
   it.each([
     ['test:echo', [1, 'a'], 200, { ok: true, result: [1, 'a'] }],
@@ -138,6 +154,34 @@ describe('calls', () => {
     expect(logged).toContain('[Web] invoke failed: 请求体过大');
   });
 
+  it('refuses at once what would stop the host: millions of values', async () => {
+    const objects = (length: number) => `{"channel":"test:nothing","args":[[${Array(length).fill('{}')}]]}`;
+    const sendObjects = async (length: number) =>
+      (await send('POST', '/api/invoke', { body: objects(length) })).json();
+    expect(await sendObjects(300_000)).toEqual({ ok: true, result: null });
+    expect(await sendObjects(10_000_000)).toEqual({ ok: false, error: '请求里的内容太多' });
+    const text = JSON.stringify({ channel: 'test:echo', args: ['\\",[{'.repeat(1_000_000)] });
+    expect((await send('POST', '/api/invoke', { body: text })).json()).toMatchObject({ ok: true });
+  });
+
+  it.each([
+    ['evil.example', 403],
+    ['evil.example.', 403],
+    ['local.evil.example:8321', 403],
+    ['192.168.1.5.evil.example', 403],
+    ['192.168.1.5:8321', 200],
+    ['[fe80::1]:8321', 200],
+    ['PC', 200],
+    ['pc.local', 200],
+    ['pc.home.arpa:80', 200],
+    [hostname(), 200],
+  ])('answers a page that knows this computer as %s with %i', async (host, status) => {
+    const { text, ...answer } = await send('GET', '/', { headers: { host } });
+    expect(answer.status).toBe(status);
+    if (status === 403) expect(text).toContain(`请改用 http://127.0.0.1:${port}`);
+    expect(await openSocket({ host })).toBe(status === 403 ? 403 : 101);
+  });
+
   it('refuses pages of other sites before anything is read', async () => {
     const from = (origin: string, host = `127.0.0.1:${port}`) => ({ headers: { origin, host } });
     for (const origin of ['http://evil.example', 'null', 'http://127.0.0.1:1', 'http://127.0.0.1']) {
@@ -149,7 +193,9 @@ describe('calls', () => {
         const answer = await send(method, path, from(origin));
         expect([answer.status, answer.text]).toEqual([403, '{"ok":false,"error":"Forbidden"}']);
       }
+      expect(await openSocket({ origin })).toBe(403);
     }
+    expect(await openSocket({ origin: `http://127.0.0.1:${port}` })).toBe(101);
     const body = JSON.stringify({ channel: 'test:nothing' });
     expect((await send('POST', '/api/invoke', { body, ...from(`http://127.0.0.1:${port}`) })).status).toBe(
       200,
@@ -185,6 +231,7 @@ describe('HTTPS', () => {
     }).end();
     const [response] = (await once(request, 'response')) as [IncomingMessage];
     expect(response.resume().statusCode).toBe(200);
+    expect(await openSocket({}, `wss://127.0.0.1:${port + 1}`)).toBe(101);
   });
 
   it('is left out where its port can not exist', async () => {
@@ -217,12 +264,12 @@ describe('events', () => {
     response.on('data', (chunk) => {
       text += chunk;
     });
-    await eventually(() => expect(sseClients.size).toBe(1));
+    await eventually(() => expect(eventClients.size).toBe(1));
     broadcast('mindmap:nodes-changed', { mindmap_id: 3 });
     const event = 'data: {"channel":"mindmap:nodes-changed","payload":{"mindmap_id":3}}\n\n';
     await eventually(() => expect(text).toBe(`retry: 2000\n\n${event}`));
     response.destroy();
-    await eventually(() => expect(sseClients.size).toBe(0));
+    await eventually(() => expect(eventClients.size).toBe(0));
   });
 
   it('do not keep the server open', async () => {
@@ -290,15 +337,14 @@ describe('uploads', () => {
     });
   });
 
-  it('bring calls that are too long for a request, once', async () => {
+  it('bring calls that are too long for a message, once', async () => {
     const call = JSON.stringify({ channel: 'test:echo', args: ['图'] });
     const { filepath } = (await upload('call.json', call)).json();
-    const post = async (uploaded: string) =>
-      (await send('POST', '/api/invoke', { body: JSON.stringify({ uploaded }) })).json();
-    expect(await post(filepath)).toEqual({ ok: true, result: ['图'] });
+    const run = (path: string) => invoke('web:uploadedCall', [path]);
+    expect(await run(filepath)).toMatchObject({ ok: true, result: ['图'] });
     expect(existsSync(filepath)).toBe(false);
     const elsewhere = write('call.json', call);
-    expect(await post(elsewhere)).toEqual({ ok: false, error: '只能读取从网页上传的文件' });
+    expect(await run(elsewhere)).toMatchObject({ ok: false, error: '只能读取从网页上传的文件' });
   });
 
   it('removes those of earlier days at the next start, but never a document', async () => {

@@ -11,6 +11,7 @@ import {
 } from 'node:http';
 import { createServer as createHttpsServer } from 'node:https';
 import type { Duplex } from 'node:stream';
+import { type HandlerTable, takeLongAnswer } from '../base/calls.ts';
 import { log } from '../shared/log.ts';
 import {
   ANDROID_SHELL_URL_PATH,
@@ -19,14 +20,17 @@ import {
   listLanIPv4,
   setPackagedResources,
 } from './addresses.ts';
-import { sendError } from './answers.ts';
+import { sendError, sendJsonText } from './answers.ts';
 import { loadOrCreateTlsCertificate } from './certificate.ts';
+import { networkChannels } from './channels.ts';
 import { devServerTarget, proxyToDevServer, proxyUpgradeToDevServer } from './devServer.ts';
 import { startDiscovery, stopDiscovery } from './discovery.ts';
 import { openEventStream } from './eventStream.ts';
 import { hasBuiltRenderer, serveAndroidApk, serveImage, serveRendererFile, serveTtsAudio } from './files.ts';
-import { type HandlerTable, handleInvoke } from './invoke.ts';
+import { handleInvoke } from './invoke.ts';
+import { closePageSockets, openPageSocket } from './pageSocket.ts';
 import { cleanStaleUploads, handleFileUpload } from './uploads.ts';
+import { addressByNumber, hasForeignName, isForeignPage } from './visitors.ts';
 
 interface WebServerOptions {
   /** The channel table. */
@@ -48,15 +52,19 @@ let httpsServer: Server | null = null;
 export function startWebServer(options: WebServerOptions): void {
   if (httpServer) return;
   setPackagedResources(options.isPackaged ? options.resourcesDir : null);
+  const channels = networkChannels(options.handlers);
   const onRequest: RequestListener = (request, response) => {
-    route(request, response, options).catch((error) => {
+    route(request, response, { ...options, handlers: channels }).catch((error) => {
       log.error('[Web] request error:', error);
       if (response.headersSent) response.end();
       else sendError(response, 500, 'Internal error');
     });
   };
-  const onUpgrade: UpgradeListener = (request, socket, head) =>
-    proxyUpgradeToDevServer(request, socket, head, devServerTarget(options.isPackaged));
+  const onUpgrade: UpgradeListener = (request, socket, head) => {
+    if (hasForeignName(request) || isForeignPage(request)) socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+    else if (request.url === '/api/socket') openPageSocket(request, socket, head, channels);
+    else proxyUpgradeToDevServer(request, socket, head, devServerTarget(options.isPackaged));
+  };
 
   const port = getWebPort();
   httpServer = createServer(KEEP_ALIVE, onRequest).on('upgrade', onUpgrade);
@@ -97,6 +105,7 @@ async function startHttpsServer(onRequest: RequestListener, onUpgrade: UpgradeLi
 
 export function stopWebServer(): void {
   stopDiscovery();
+  closePageSockets();
   for (const server of [httpsServer, httpServer]) {
     server?.close();
     // Event streams stay open for ever and would keep the program alive.
@@ -131,11 +140,17 @@ async function route(
   const { pathname } = new URL(request.url!, 'http://localhost');
   const reads = method === 'GET' || method === 'HEAD';
 
-  if (method === 'OPTIONS' && pathname.startsWith('/api/')) return answerPreflight(response);
-  const call = API_ROUTES[`${method} ${pathname}`];
-  if (call) {
+  if (hasForeignName(request)) {
+    const address = addressByNumber(request);
+    return sendError(response, 403, `这个网址打不开 Quorvantile，请改用 ${address}`);
+  }
+  if (pathname.startsWith('/api/')) {
+    if (method === 'OPTIONS') return answerPreflight(response);
     if (isForeignPage(request)) return sendError(response, 403, 'Forbidden');
-    return call(request, response, options);
+    const call = API_ROUTES[`${method} ${pathname}`];
+    if (call) return call(request, response, options);
+    const answer = takeLongAnswer(pathname);
+    if (answer !== undefined) return sendJsonText(response, 200, answer);
   }
   if (method === 'GET' && pathname.startsWith('/images/')) {
     return serveImage(request, response, pathname.slice('/images/'.length));
@@ -173,13 +188,4 @@ function answerPreflight(response: ServerResponse): void {
     'Access-Control-Max-Age': '86400',
   });
   response.end();
-}
-
-/** Any site that is open in a browser of the network could call us through it; browsers name the site they act for. */
-function isForeignPage({ headers }: IncomingMessage): boolean {
-  if (headers.origin === undefined) return false;
-  if (!URL.canParse(headers.origin)) return true;
-  const { protocol, host } = new URL(headers.origin);
-  const own = `${protocol}//${headers.host}`;
-  return !URL.canParse(own) || new URL(own).host !== host;
 }

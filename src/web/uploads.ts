@@ -1,16 +1,18 @@
 /** Documents that a browser uploads: the counterpart of the desktop's file dialog. */
 import { randomUUID } from 'node:crypto';
-import { readdirSync, statSync, unlinkSync } from 'node:fs';
-import { readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
+import { readdirSync, readFileSync, realpathSync, statSync, unlinkSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, extname, join } from 'node:path';
 import { userDataDir } from '../base/paths.ts';
 import { getDatabase } from '../db/index.ts';
+import type { PageMessage } from '../shared/api/messages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { PickedFile } from '../shared/records/system.ts';
 import { sendError, sendJson } from './answers.ts';
 import { cutToBytes } from './cutToBytes.ts';
+import { parseCall } from './parseCall.ts';
 
 const UPLOAD_BODY_LIMIT = 512 * 1024 * 1024;
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
@@ -69,23 +71,26 @@ async function storeBody(request: IncomingMessage, filepath: string): Promise<nu
 }
 
 /** Refuses a call whose `filepath` is not a file that a browser uploaded. */
-export async function requireUploadedFile(input: unknown): Promise<void> {
+export function requireUploadedFile(input: unknown): void {
   const filepath = (input as { filepath?: unknown } | null | undefined)?.filepath;
-  if (typeof filepath === 'string' && (await isUpload(filepath).catch(() => false))) return;
-  throw new Error('只能读取从网页上传的文件');
+  if (typeof filepath !== 'string' || !isUpload(filepath)) throw new Error('只能读取从网页上传的文件');
 }
 
-/** Reads an upload that nobody needs afterwards. */
-export async function takeUploadedJson<T>(filepath: unknown): Promise<T> {
-  await requireUploadedFile({ filepath });
-  const content = JSON.parse(await readFile(filepath as string, 'utf8'));
-  await rm(filepath as string);
-  return content;
+/** Reads a call that went up as a file, which nobody needs afterwards. At once, so that no later call overtakes it. */
+export function takeUploadedCall(filepath: string): PageMessage {
+  requireUploadedFile({ filepath });
+  const content = readFileSync(filepath);
+  unlinkSync(filepath);
+  return parseCall(content) as PageMessage;
 }
 
-async function isUpload(filepath: string): Promise<boolean> {
-  const path = await realpath(filepath);
-  return dirname(path) === (await realpath(webUploadsDir())) && (await stat(path)).isFile();
+function isUpload(filepath: string): boolean {
+  try {
+    const path = realpathSync(filepath);
+    return dirname(path) === realpathSync(webUploadsDir()) && statSync(path).isFile();
+  } catch {
+    return false;
+  }
 }
 
 /** Removes uploads of earlier days that no document stands on: a document is read from its file again and again. */

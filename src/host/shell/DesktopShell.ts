@@ -1,4 +1,5 @@
 /** What the host needs of a desktop. One shell shows a window; the other has none, and people use a browser. */
+import type { HandlerTable } from '../../base/calls.ts';
 import type { EventWindow } from '../../base/events.ts';
 import type { FileAnswer } from '../../base/images.ts';
 
@@ -18,7 +19,7 @@ export interface ShellWindow extends EventWindow {
 
 /** Everything that the window's page can reach. */
 export interface PageServices {
-  call(channel: string, args: unknown[]): unknown;
+  handlers: HandlerTable;
   /** A message that awaits no answer. */
   receive(channel: string, payload: unknown): void;
   readPageFile(pathname: string): Promise<FileAnswer>;

@@ -162,7 +162,7 @@ async function openWindow(
   forwardPageLog(page, options.pageLogLevel);
   const content = await startContentServer(services);
   browser.on('disconnected', content.close);
-  const send = await carryCalls(page, { frameId: targetId, origin }, services, content);
+  const send = await carryCalls(page, { frameId: targetId, origin }, services);
   await keepToOnePage(root, targetId);
   await answerRequests(root, targetId, origin, content);
   await root.send('Browser.grantPermissions', {

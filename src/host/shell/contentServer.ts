@@ -6,29 +6,24 @@ import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { takeLongAnswer } from '../../base/calls.ts';
 import type { FileAnswer } from '../../base/images.ts';
 import type { PageServices } from './DesktopShell.ts';
 
 export interface ContentServer {
   /** Where the content of a page's or a picture's address is found. */
   locate: (url: URL) => string;
-  /** Keeps an answer until it is fetched, once, and returns the path at which the page finds it. */
-  keep: (answer: string) => string;
   close: () => void;
 }
 
-const ANSWERS = '/answers/';
-
 export async function startContentServer(services: PageServices): Promise<ContentServer> {
   const secret = randomUUID();
-  const answers = new Map<string, string>();
 
   const find = async (address: string): Promise<FileAnswer> => {
     const url = new URL(address);
     if (url.protocol === 'app-image:') return services.readImage(address);
-    const answer = answers.get(url.pathname);
+    const answer = takeLongAnswer(url.pathname);
     if (answer === undefined) return services.readPageFile(url.pathname);
-    answers.delete(url.pathname);
     return { status: 200, body: answer, contentType: 'application/json' };
   };
 
@@ -54,11 +49,6 @@ export async function startContentServer(services: PageServices): Promise<Conten
 
   return {
     locate: (url) => `http://127.0.0.1:${port}/${secret}/${encodeURIComponent(url.href)}`,
-    keep: (answer) => {
-      const path = ANSWERS + randomUUID();
-      answers.set(path, answer);
-      return path;
-    },
     close: () => {
       server.close();
       server.closeAllConnections();

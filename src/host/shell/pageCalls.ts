@@ -1,21 +1,11 @@
 /** Carries the page's calls to the host, and the host's answers and events to the page. */
 import type { CDPSession } from 'puppeteer-core';
-import { unpackBinary } from '../../shared/api/binary.ts';
-import {
-  HOST_FUNCTION,
-  type HostMessage,
-  OPEN_LINK,
-  PAGE_ADDRESS,
-  PAGE_FUNCTION,
-  type PageMessage,
-} from '../../shared/api/windowCarrier.ts';
-import { errorMessage } from '../../shared/errorMessage.ts';
-import type { ContentServer } from './contentServer.ts';
+import { answerCall } from '../../base/calls.ts';
+import type { PageMessage } from '../../shared/api/messages.ts';
+import { HOST_FUNCTION, OPEN_LINK, PAGE_FUNCTION } from '../../shared/api/windowCarrier.ts';
 import type { PageServices } from './DesktopShell.ts';
 import { openLink } from './openWithSystem.ts';
 
-/** Characters; longer answers don't travel through the browser's pipe. */
-const SHORT_ANSWER = 100_000;
 const DELIVER = `function (text) { globalThis.${PAGE_FUNCTION}?.(text); }`;
 
 /** Returns the function that sends an event to the page. */
@@ -23,13 +13,11 @@ export async function carryCalls(
   page: CDPSession,
   own: { frameId: string; origin: string },
   services: PageServices,
-  content: ContentServer,
-): Promise<(event: string, payload: unknown) => void> {
+): Promise<(channel: string, payload: unknown) => void> {
   /** Where the page's own scripts run. Frames inside it, as slide animations, have the function too, but no say. */
   let ownContext: number | null = null;
 
-  const deliver = (context: number, message: HostMessage) => {
-    const text = JSON.stringify(message);
+  const deliver = (context: number, text: string) => {
     page
       .send('Runtime.callFunctionOn', {
         functionDeclaration: DELIVER,
@@ -49,24 +37,14 @@ export async function carryCalls(
   page.on('Runtime.bindingCalled', async ({ name, payload, executionContextId: context }) => {
     if (name !== HOST_FUNCTION || context !== ownContext) return;
     const { id, channel, args } = JSON.parse(payload) as PageMessage;
-    if (id === undefined) {
-      if (channel === OPEN_LINK) openLink(String(args[0]));
-      else services.receive(channel, args[0]);
-      return;
-    }
-    try {
-      const result = await services.call(channel, unpackBinary(args) as unknown[]);
-      const text = JSON.stringify(result) ?? '';
-      if (text.length <= SHORT_ANSWER) deliver(context, { id, result });
-      else deliver(context, { id, resultAt: new URL(content.keep(text), PAGE_ADDRESS).href });
-    } catch (error) {
-      deliver(context, { id, error: errorMessage(error) });
-    }
+    if (id !== undefined) deliver(context, await answerCall(services.handlers, { id, channel, args }));
+    else if (channel === OPEN_LINK) openLink(String(args[0]));
+    else services.receive(channel, args[0]);
   });
   await page.send('Runtime.enable');
   await page.send('Runtime.addBinding', { name: HOST_FUNCTION });
 
-  return (event, payload) => {
-    if (ownContext !== null) deliver(ownContext, { event, payload });
+  return (channel, payload) => {
+    if (ownContext !== null) deliver(ownContext, JSON.stringify({ channel, payload }));
   };
 }

@@ -26,14 +26,15 @@ function isPacked(value: unknown): value is { data: string } {
 /** Copies a list or object only when one of its children changes: most calls carry no bytes at all. */
 function mapChildren(value: unknown, change: (child: unknown) => unknown): unknown {
   if (typeof value !== 'object' || value === null || 'toJSON' in value) return value;
-  let changed = false;
-  const entries = Object.entries(value).map(([key, child]) => {
-    const next = change(child);
-    if (next !== child) changed = true;
-    return [key, next] as const;
-  });
-  if (!changed) return value;
-  return Array.isArray(value) ? entries.map(([, child]) => child) : Object.fromEntries(entries);
+  const children = value as Record<string, unknown>;
+  let copy: Record<string, unknown> | undefined;
+  for (const key in children) {
+    const next = change(children[key]);
+    if (next === children[key]) continue;
+    copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Record<string, unknown>;
+    copy[key] = next;
+  }
+  return copy ?? value;
 }
 
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';

@@ -1,26 +1,12 @@
-/** How the page in the desktop window and the host speak: JSON texts, handed over by two functions of the page's world. */
+/** How the texts of page and host travel in the desktop window: two functions of the page's world take them. */
 
 /** The address of the page, which exists only in the window. */
 export const PAGE_ADDRESS = 'http://quorvantile.localhost/';
 
-/** Put into the page by the window's shell; takes a `PageMessage`. */
+/** Put into the page by the window's shell. */
 export const HOST_FUNCTION = 'quorvantileToHost';
-/** Put there by the page; takes a `HostMessage`. */
+/** Put there by the page. */
 export const PAGE_FUNCTION = 'quorvantileToPage';
-
-/** With an `id` the page awaits an answer. */
-export interface PageMessage {
-  id?: number;
-  channel: string;
-  args: unknown[];
-}
-
-export type HostMessage =
-  | { id: number; result?: unknown }
-  /** A long answer, to be fetched from this address. */
-  | { id: number; resultAt: string }
-  | { id: number; error: string }
-  | { event: string; payload: unknown };
 
 /** Sent by the page for a link that leads out of it. */
 export const OPEN_LINK = 'window:open-link';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { sseClients } from '../../base/events.ts';
+import { eventClients } from '../../base/events.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import { buildWav } from '../../shared/wav.ts';
 import { useSpeechServices } from '../speechServices.fixture.ts';
@@ -14,12 +14,12 @@ const services = useSpeechServices();
 
 /** What pages hear. */
 const events: { channel: string; payload: object }[] = [];
-const page = { write: (text: string) => events.push(JSON.parse(text.slice('data: '.length))) };
+const page = (event: string) => void events.push(JSON.parse(event));
 beforeEach(() => {
   events.length = 0;
-  sseClients.add(page);
+  eventClients.add(page);
 });
-afterEach(() => sseClients.delete(page));
+afterEach(() => eventClients.delete(page));
 
 /** The service's answers are remembered for each key, so every test has its own. */
 let keys = 0;

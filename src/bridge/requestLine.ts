@@ -1,0 +1,35 @@
+/**
+ * The way to the host for browsers that refuse its socket, as iPhones do while nobody vouches for the certificate: each
+ * call is a request, and the events come over a stream.
+ */
+import { BROKEN, type OpenLine } from './line.ts';
+
+/** How long the host may take for the stream's first word. */
+const PATIENCE_MS = 8000;
+
+export const openRequestLine: OpenLine = (hear, onEnd) =>
+  new Promise((resolve, reject) => {
+    const stream = new EventSource('/api/events');
+    let end = () => reject(new Error('The event stream could not be opened'));
+    const close = () => {
+      clearTimeout(patience);
+      stream.close();
+      end();
+    };
+    const patience = setTimeout(close, PATIENCE_MS);
+    stream.onopen = () => {
+      clearTimeout(patience);
+      end = onEnd;
+      resolve({ send: async (text, id) => hear({ id, ...(await request(text)) }), check: () => {} });
+    };
+    stream.onmessage = ({ data }) => hear(JSON.parse(data));
+    stream.onerror = close;
+  });
+
+async function request(call: string): Promise<{ result: unknown } | { error: string }> {
+  const headers = { 'Content-Type': 'application/json' };
+  const response = await fetch('/api/invoke', { method: 'POST', headers, body: call }).catch(() => null);
+  if (!response) return { error: BROKEN };
+  const answer = await response.json().catch(() => ({ error: `请求失败（HTTP ${response.status}）` }));
+  return answer?.ok === true ? { result: answer.result } : { error: answer?.error || '请求失败' };
+}

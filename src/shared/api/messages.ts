@@ -1,0 +1,19 @@
+/** What a page and the host say to each other in JSON texts, in the desktop window as over a browser's connection. */
+import type { BroadcastEvent } from './events.ts';
+
+/** With an `id` the page awaits an answer. */
+export interface PageMessage {
+  id?: number;
+  channel: string;
+  args: unknown[];
+}
+
+/** The channel for a call that is too long for a browser's connection; its argument names the uploaded file. */
+export const UPLOADED_CALL = 'web:uploadedCall';
+
+export type HostMessage =
+  | { id: number; result?: unknown }
+  /** A long answer, to be fetched from this path. */
+  | { id: number; resultAt: string }
+  | { id: number; error: string }
+  | BroadcastEvent;
