@@ -32,9 +32,13 @@ export function getDatabase(): Database.Database {
   return connection ?? open();
 }
 
-function open(): Database.Database {
+export function databaseFile(): string {
   if (folder === null) throw new Error('The database folder is not known yet');
-  const path = join(folder, 'quorvantile.db');
+  return join(folder, 'quorvantile.db');
+}
+
+function open(): Database.Database {
+  const path = databaseFile();
   log.info('[DB] Opening database at:', path);
   const database = new Database(path);
   // Kept from here on: should a later step fail, the host still works with what the schema has.

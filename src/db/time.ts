@@ -3,8 +3,10 @@ export function nowUnixSeconds(): number {
   return Math.floor(Date.now() / 1000);
 }
 
+/** One damaged row must not hide all others: what is no time becomes the first one. */
 export function unixSecondsToIso(seconds: number): string {
-  return new Date(seconds * 1000).toISOString();
+  const time = new Date(seconds * 1000);
+  return (Number.isNaN(time.getTime()) ? new Date(0) : time).toISOString();
 }
 
 export function isoToUnixSeconds(iso: string): number {

@@ -60,8 +60,13 @@ function backfillLessons(database: Database): void {
        WHERE current_lesson_id IS NULL AND current_segment_id IS NOT NULL`,
     )
     .all() as WithoutLesson[];
+  // Most cards without a lesson come from no course at all. The indexes alone tell them apart, without reading a card.
   const cards = database
-    .prepare('SELECT id, segment_id FROM flashcards WHERE lesson_id IS NULL')
+    .prepare(
+      `SELECT id, segment_id FROM flashcards WHERE id IN (
+         SELECT id FROM flashcards WHERE lesson_id IS NULL EXCEPT SELECT id FROM flashcards WHERE segment_id IS NULL
+       )`,
+    )
     .all() as WithoutLesson[];
   if (sessions.length === 0 && cards.length === 0) return;
 

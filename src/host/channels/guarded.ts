@@ -1,3 +1,4 @@
+import { explainDamage } from '../../db/damage.ts';
 import { log } from '../../shared/log.ts';
 
 type Handler = (...args: never[]) => unknown;
@@ -11,13 +12,13 @@ const LOGGED_ARGUMENTS: Record<string, number> = { 'prompts:blueprint': 1, 'prom
 /** A lecture goes on in silence, and the microphone falls back to another way: nothing is broken. */
 const WARNINGS = /^(?:tts:(?:synthesize|audioSrc|warm)|asr:.*)$/;
 
-/** A failure of a channel is logged once, and reaches the caller as it is. */
+/** A failure of a channel is logged once, and reaches the caller in words that a user understands. */
 export function guarded(channel: string, run: Handler): Handler {
   const label = channel.replace(SHORT_LABELS, '');
   const level = WARNINGS.test(channel) ? 'warn' : 'error';
   const fail = (args: unknown[], error: unknown): never => {
     log[level](`[IPC] ${label} failed:`, ...args.slice(0, LOGGED_ARGUMENTS[channel] ?? 0), error);
-    throw error;
+    throw explainDamage(error);
   };
   return (...args) => {
     try {

@@ -20,6 +20,7 @@ let visited = false;
 export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void }) {
   const maps = createHostData('mindmaps', () => desktopAPI.db.listMindmaps(), {
     on: [desktopAPI.onMindmapListChanged],
+    say: (reason) => `思维导图没有读出来：${reason}`,
   });
   const creating = createActions();
   const deleting = createActions();
