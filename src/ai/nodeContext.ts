@@ -17,9 +17,9 @@ function nodeChain(nodeId: number, limit?: number): ChainNode[] {
   return walkUp(nodeId, (id) => read.get(id) as ChainNode | undefined, limit);
 }
 
-/** The titles from the root down to the node itself; of a very deep node, only the nearest 32. */
-export function nodePathTitles(nodeId: number): string[] {
-  return nodeChain(nodeId, 32)
+/** The titles from the root down to the node itself; of a very deep node, only the nearest ones. */
+export function nodePathTitles(nodeId: number, limit = 32): string[] {
+  return nodeChain(nodeId, limit)
     .map((node) => node.title)
     .reverse();
 }

@@ -1,7 +1,6 @@
 /** The nodes that a teaching turn names for its play list: by title, or by id. */
 import type { MindmapNode } from '../records/mindmap.ts';
-
-const titleKey = (title: string) => title.trim().toLowerCase();
+import { titleKey } from '../titleKey.ts';
 
 /** Titles to ids; of equal titles the first node wins. Expects the nodes by `sort_order` and id. */
 export function playbillTitles(nodes: readonly Pick<MindmapNode, 'id' | 'title'>[]): Map<string, number> {
