@@ -22,7 +22,14 @@ export default defineConfig({
         plugins: [solid()],
         // Solid's server build runs no effects; the stores are tested as the browser runs them.
         resolve: { conditions: ['browser', 'development'] },
-        test: { name: 'page', environment: 'jsdom', include: pageTests, testTimeout: 30_000 },
+        test: {
+          name: 'page',
+          environment: 'jsdom',
+          include: pageTests,
+          testTimeout: 30_000,
+          // Loading the page's modules anew for each file takes longer than all its tests.
+          isolate: false,
+        },
       },
       {
         test: {

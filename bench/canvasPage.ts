@@ -1,14 +1,39 @@
 /** The page with nothing but a canvas (`bench/canvas`), built and opened in the real browser. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { type Browser, chromium } from 'playwright-core';
 import { build, type InlineConfig, preview } from 'vite';
 import solid from 'vite-plugin-solid';
+import { useDatabaseFolder } from '../src/db/index.ts';
+import { createMapOfTree } from '../src/db/maps/newMaps.ts';
+import { CHANNEL_HANDLERS } from '../src/host/channels/table.ts';
 import { findBrowser } from '../src/host/shell/browserProgram.ts';
+
+const handlers: Record<string, (...args: never[]) => unknown> = {
+  ...CHANNEL_HANDLERS,
+  'bench:createMap': createMapOfTree,
+};
+
+/** The host's own channels, without the rest of the host. */
+async function answerCall(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { channel, args } = JSON.parse(await text(request));
+  response.end(JSON.stringify((await handlers[channel]!(...(args as never[]))) ?? null));
+}
 
 const config: InlineConfig = {
   configFile: false,
   root: 'bench/canvas',
   logLevel: 'error',
-  plugins: [solid()],
+  plugins: [
+    solid(),
+    {
+      name: 'host-channels',
+      configurePreviewServer: ({ middlewares }) => void middlewares.use('/call', answerCall),
+    },
+  ],
   build: {
     outDir: '../../dist/bench-canvas',
     emptyOutDir: true,
@@ -18,6 +43,8 @@ const config: InlineConfig = {
 };
 
 export async function openCanvasPage(): Promise<{ browser: Browser; url: string; close(): Promise<void> }> {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvantile-canvas-'));
+  useDatabaseFolder(folder);
   await build(config);
   const server = await preview({ ...config, preview: { host: '127.0.0.1', port: 0 } });
   const browser = await chromium.launch({ executablePath: findBrowser()! });
@@ -27,6 +54,8 @@ export async function openCanvasPage(): Promise<{ browser: Browser; url: string;
     async close() {
       await browser.close();
       await server.close();
+      useDatabaseFolder(folder);
+      rmSync(folder, { recursive: true });
     },
   };
 }

@@ -1,17 +1,22 @@
-/** One open map with nothing around its canvas and no host behind it, driven through `window.canvasBench`. */
+/** One open map with nothing around its canvas, driven through `window.canvasBench`. */
 import '../../src/page/ui/tokens.css';
 import '../../src/page/ui/base.css';
 import { createComponent } from 'solid-js';
 import { render } from 'solid-js/web';
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../../src/page/canvas/MindmapCanvas.tsx';
-import { createMemoryHost } from '../../src/page/workspace/memoryHost.fixture.ts';
 import { createWorkspaceScope } from '../../src/page/workspace/scope.ts';
-import type { TreeItem } from '../../src/shared/records/mindmap.ts';
+import { createDesktopApi } from '../../src/shared/api/desktopApi.ts';
+import type { Mindmap, TreeItem } from '../../src/shared/records/mindmap.ts';
 import './canvasBench.ts';
 import { measureCanvas } from './measure.ts';
 
-globalThis.desktopAPI = createMemoryHost().api;
+async function callHost(channel: string, args: unknown[]): Promise<unknown> {
+  const response = await fetch('/call', { method: 'POST', body: JSON.stringify({ channel, args }) });
+  return response.json();
+}
+
+globalThis.desktopAPI = createDesktopApi({ invoke: callHost, subscribe: () => () => {}, send() {} });
 const ws = createWorkspaceScope();
 ws.setForeground(true);
 let engine!: CanvasEngine;
@@ -42,12 +47,8 @@ render(
   document.getElementById('root')!,
 );
 
-let opened = 0;
-
 async function open({ title, children = [] }: TreeItem): Promise<void> {
-  const target = { task_id: ++opened, new_map: { title } };
-  const { mindmap } = await desktopAPI.db.insertNodeTree({ ...target, items: children });
-  await ws.load(mindmap!);
+  await ws.load((await callHost('bench:createMap', [{ title }, children])) as Mindmap);
 }
 
 globalThis.canvasBench = { ws, engine, calls, open, measure: (count) => measureCanvas(engine, count) };

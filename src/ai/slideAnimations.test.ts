@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { deck, startEngine } from './engine.fixture.ts';
 import { generateSlideAnimation, getSlideAnimation, validateAnimationResult } from './slideAnimations.ts';
-import { getTasks } from './taskRows.ts';
+import { getTaskById, getTasks } from './taskRows.ts';
 
 const page = (rest: string) => `<script>__qo_setTime; __qo_duration</script>${rest}`;
 const dropped = { ready: false, reason: expect.stringContaining('已经丢弃') };
@@ -34,7 +34,7 @@ test('makes an animation as a task, keeps it for its slide, and lets a later ref
     expect(getSlideAnimation(node.id, 0)).toBeNull();
     const made = await generate(0);
     expect(made).toMatchObject({ ready: true, html: expect.stringContaining('__qo_duration') });
-    expect(getTasks()).toMatchObject([
+    expect(getTasks().map((task) => getTaskById(task.id))).toMatchObject([
       {
         task_type: 'slide_animation',
         status: 'completed',

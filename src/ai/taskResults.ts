@@ -1,5 +1,5 @@
 /**
- * Turns a model's answer to an editor task into the result that pages apply: every deck screened and in its stored
+ * Turns a model's answer to an editor task into the result that goes onto the map: every deck screened and in its stored
  * form. An answer that would bring nothing, or take something away, fails the task instead.
  */
 import { normalizeSlides, parseDeck, type Slide, type SlideStep, serializeDeck } from '../shared/deck.ts';
@@ -8,7 +8,8 @@ import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { EditorTaskType } from '../shared/records/task.ts';
 import { guardDeckMermaid, type MermaidGuardOptions } from './deckMermaidGuard.ts';
 
-type Answer = Record<string, unknown>;
+/** An answer in the form in which it goes onto a map: `nodes` for a tree, else the texts of one card. */
+export type EditorResult = Record<string, unknown>;
 
 /** `storedDeck` is the description that the task's node has now. */
 export function finishEditorAnswer(
@@ -16,7 +17,7 @@ export function finishEditorAnswer(
   answer: unknown,
   storedDeck: string,
   options: MermaidGuardOptions,
-): Promise<Answer> {
+): Promise<EditorResult> {
   if (taskType !== 'enrich' && taskType !== 'correct') return guardMapResult(answer, options);
   // A node without any lecture takes prose; one that has a lecture must not lose it to a refusal or a cut-off reply.
   const takesProse = taskType === 'enrich' && storedDeck.trim() === '';
@@ -24,7 +25,7 @@ export function finishEditorAnswer(
 }
 
 /** An empty list of nodes is an answer, a missing one is none. */
-async function guardMapResult(answer: unknown, options: MermaidGuardOptions): Promise<Answer> {
+async function guardMapResult(answer: unknown, options: MermaidGuardOptions): Promise<EditorResult> {
   if (!isRecord(answer) || !Array.isArray(answer.nodes)) {
     throw new Error('这次没有拿到可用的节点，请重试一次');
   }
@@ -36,8 +37,8 @@ async function guardDeckResult(
   storedDeck: string,
   takesProse: boolean,
   options: MermaidGuardOptions,
-): Promise<Answer> {
-  const result: Answer = isRecord(answer) ? answer : { reply: answer };
+): Promise<EditorResult> {
+  const result: EditorResult = isRecord(answer) ? answer : { reply: answer };
   const slides = normalizeSlides(result.slides);
   if (slides) {
     const description = await guardedDeckText(withUnquotedParts(slides, storedDeck), options);
@@ -63,7 +64,7 @@ async function guardNodeList(nodes: unknown[], options: MermaidGuardOptions): Pr
   return guarded;
 }
 
-async function nodeDescription(node: Answer, options: MermaidGuardOptions): Promise<string> {
+async function nodeDescription(node: EditorResult, options: MermaidGuardOptions): Promise<string> {
   const slides = normalizeSlides(node.slides);
   if (slides) return guardedDeckText(slides, options);
   return trimmedText(node.description) || trimmedText(node.content);

@@ -1,7 +1,16 @@
-/** The rows of `tasks`, as the task centre lists them. */
+/** The rows of `tasks`. */
 import { getDatabase } from '../db/index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../db/time.ts';
-import type { Task, TaskType } from '../shared/records/task.ts';
+import type { Task, TaskSummary, TaskType } from '../shared/records/task.ts';
+
+/** What a task was asked, as far as everybody needs to know it. */
+interface TaskParams {
+  prompt?: string;
+  is_question?: boolean;
+}
+
+/** The characters of a prompt that the task center has room for. */
+const PROMPT_SHOWN = 300;
 
 type TaskRow = Omit<Task, 'created_at' | 'updated_at' | 'completed_at'> & {
   created_at: number;
@@ -32,10 +41,24 @@ export function getTaskById(id: number): Task | null {
   return row ? mapTaskRow(row as TaskRow) : null;
 }
 
-/** Newest first, by the ids: sorting by time would move every result through memory once more. */
-export function getTasks(): Task[] {
-  const rows = getDatabase().prepare('SELECT * FROM tasks ORDER BY id DESC').all();
-  return (rows as TaskRow[]).map(mapTaskRow);
+/** Newest first. Long texts stay in the database: those of a week would keep the host busy for seconds. */
+export function getTasks(): TaskSummary[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT id, task_type, status, progress, error_message, mindmap_id, node_id, created_at, updated_at, completed_at,
+         CASE WHEN json_valid(input_params) THEN json_extract(input_params, '$.prompt', '$.is_question') END AS input
+       FROM tasks ORDER BY id DESC`,
+    )
+    .all() as (Omit<TaskRow, 'input_params' | 'result'> & { input: string | null })[];
+  return rows.map(({ input, ...row }) => {
+    const [prompt, is_question] = JSON.parse(input ?? '[]');
+    return summaryOf(mapTaskRow({ ...row, result: '', input_params: '' }), { prompt, is_question });
+  });
+}
+
+export function summaryOf({ result, ...task }: Task, { prompt, is_question }: TaskParams): TaskSummary {
+  const shown = { prompt: prompt?.slice(0, PROMPT_SHOWN), is_question };
+  return { ...task, input_params: JSON.stringify(shown) };
 }
 
 export function updateTask(id: number, change: TaskChange): void {

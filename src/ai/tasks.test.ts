@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { focusedOrFirstWindow } from '../base/events.ts';
+import { getDatabase } from '../db/index.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
 import { parseDeck } from '../shared/deck.ts';
 import type { Task, TaskRequest } from '../shared/records/task.ts';
 import { getLogsByTaskId } from './callLog.ts';
 import { deck, type Engine, openWindow, startEngine } from './engine.fixture.ts';
 import { handleMermaidCheckResult } from './mermaidCheck.ts';
-import { getTaskById, getTasks } from './taskRows.ts';
+import { getTaskById, getTasks, updateTask } from './taskRows.ts';
 import { createTask, runTracked, startTask, stopTask } from './tasks.ts';
 
 let engine: Engine;
@@ -23,7 +23,7 @@ interface Outcome {
 async function run(model: string, request: Partial<TaskRequest>): Promise<Task & { outcome: Outcome }> {
   const provider = engine.provider(model);
   const { id } = createTask({ task_type: 'expand', prompt: '', ...request });
-  await startTask(id, provider, focusedOrFirstWindow());
+  await startTask(id, provider);
   const task = getTaskById(id)!;
   return { ...task, outcome: JSON.parse(task.result) };
 }
@@ -42,6 +42,7 @@ test('"expand" tells the model what was typed and the pages how it goes', async 
     ['task:progress', 10],
     ['task:progress', 100],
     ['task:complete', undefined],
+    ['mindmap:nodes-changed', undefined],
   ]);
 
   const [{ body }] = engine.model.requests as [(typeof engine.model.requests)[0]];
@@ -167,7 +168,7 @@ test('a stop takes effect after the call, and also after the checks of its diagr
   const provider = engine.provider('slow-50');
   const create = () => createTask({ task_type: 'enrich', node_id: engine.node().id }).id;
   const [early, late] = [create(), create()];
-  const ended = startTask(early, provider, null);
+  const ended = startTask(early, provider);
   stopTask(early);
   await ended;
 
@@ -176,13 +177,13 @@ test('a stop takes effect after the call, and also after the checks of its diagr
     stopTask(late);
     handleMermaidCheckResult({ id: (payload as { id: number }).id, ok: true });
   });
-  await startTask(late, provider, null);
+  await startTask(late, provider);
 
   for (const id of [early, late]) {
     expect(getTaskById(id)).toMatchObject({ status: 'stopped', error_message: 'Task aborted', result: '{}' });
     expect(getLogsByTaskId(id)).toMatchObject([{ status: 'success' }]);
   }
-  await expect(startTask(999, provider, null)).rejects.toThrow('Task 999 not found');
+  await expect(startTask(999, provider)).rejects.toThrow('Task 999 not found');
 });
 
 test('tracked work reports its outcome to the task and to its caller', async () => {
@@ -198,10 +199,10 @@ test('tracked work reports its outcome to the task and to its caller', async () 
   await expect(runTracked('learning', '上课', failing, { signal: stopped.signal })).rejects.toThrow('停下了');
   await expect(runTracked('learning', '上课', failing)).rejects.toThrow('停下了');
   expect(
-    getTasks().map(({ status, progress, result, error_message }) => [
+    getTasks().map(({ id, status, progress, error_message }) => [
       status,
       progress,
-      result,
+      getTaskById(id)!.result,
       error_message,
     ]),
   ).toEqual([
@@ -210,4 +211,24 @@ test('tracked work reports its outcome to the task and to its caller', async () 
     ['completed', 100, '{}', ''],
     ['completed', 100, '"running"', ''],
   ]);
+});
+
+test('the list of tasks carries no long texts, and one damaged record hides no other', () => {
+  const [long, damaged] = [1, 2].map(
+    () =>
+      createTask({
+        task_type: 'source_map',
+        prompt: '光'.repeat(1000),
+        source_text: '原文',
+        ragContext: '段落',
+      }).id,
+  );
+  updateTask(long!, { result: '{"nodes":[]}' });
+  getDatabase().prepare(`UPDATE tasks SET input_params = '{' WHERE id = ?`).run(damaged);
+  const [second, first] = getTasks();
+  expect(JSON.parse(first!.input_params)).toEqual({ prompt: '光'.repeat(300), is_question: false });
+  expect(first).not.toHaveProperty('result');
+  expect(second).toMatchObject({ id: damaged, input_params: '{}' });
+  expect(engine.events[0]!.payload).toEqual(first);
+  expect(JSON.parse(getTaskById(long!)!.input_params)).toMatchObject({ source_text: '原文' });
 });

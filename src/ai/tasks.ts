@@ -3,17 +3,19 @@
  * `task:complete` or `task:error`. The editor's tasks run here; other features bring their work to `runTracked`.
  */
 
-import { type EventWindow, focusedOrFirstWindow, sendToWindowAndStreams } from '../base/events.ts';
+import { broadcast } from '../base/events.ts';
 import { getDatabase } from '../db/index.ts';
+import { announceChange } from '../db/maps/announce.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import type { EditorTaskType, Task, TaskRequest, TaskType } from '../shared/records/task.ts';
 import { callEditorModel } from './editorCall.ts';
+import { type Landing, landResult } from './landing.ts';
 import { buildNodeContext } from './nodeContext.ts';
-import { finishEditorAnswer } from './taskResults.ts';
-import { deleteTaskRow, getTaskById, insertTask, updateTask } from './taskRows.ts';
+import { type EditorResult, finishEditorAnswer } from './taskResults.ts';
+import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from './taskRows.ts';
 
 interface TaskInput extends Partial<Omit<TaskRequest, 'task_type'>> {
   task_type: TaskType;
@@ -28,26 +30,25 @@ interface TrackedOptions {
 /** The editor tasks that are running now. */
 const abortControllers = new Map<number, AbortController>();
 
-export function createTask(input: TaskInput, window: EventWindow | null = focusedOrFirstWindow()): Task {
+export function createTask(input: TaskInput): Task {
   const { prompt, ragContext, mindmap_id = null, node_id = null, source_text } = input;
   const is_question = node_id !== null && readTaskNode(node_id)?.from_question === 1;
   const params = { prompt, ragContext, mindmap_id: mindmap_id ?? undefined, source_text, is_question };
   const task = insertTask(input.task_type, params, mindmap_id, node_id);
-  sendToWindowAndStreams(window, 'task:created', task);
+  broadcast('task:created', summaryOf(task, params));
   return task;
 }
 
 /** Runs an editor task to its end. A failure ends in the row and in `task:error`; only an unknown id rejects. */
-export async function startTask(id: number, provider: AiProvider, window: EventWindow | null): Promise<void> {
+export async function startTask(id: number, provider: AiProvider): Promise<void> {
   const task = getTaskById(id);
   if (!task) throw new Error(`Task ${id} not found`);
   updateTask(id, { status: 'running', progress: 0 });
   const controller = new AbortController();
   abortControllers.set(id, controller);
+  const work = () => runEditorTask(task, provider, controller.signal);
   try {
-    await runToEnd(id, window, controller.signal, () =>
-      runEditorTask(task, provider, window, controller.signal),
-    );
+    await runToEnd(id, controller.signal, work, (result) => landResult(task, result));
   } catch {
     // Told already.
   } finally {
@@ -62,17 +63,16 @@ export async function runTracked<T>(
   work: (taskId: number) => Promise<T>,
   { mindmapId = null, signal }: TrackedOptions = {},
 ): Promise<T> {
-  const window = focusedOrFirstWindow();
-  const { id } = createTask({ task_type: taskType, prompt: title, mindmap_id: mindmapId }, window);
+  const { id } = createTask({ task_type: taskType, prompt: title, mindmap_id: mindmapId });
   updateTask(id, { status: 'running', progress: 1 });
-  sendToWindowAndStreams(window, 'task:progress', { id, progress: 1 });
-  return runToEnd(id, window, signal, () => work(id));
+  broadcast('task:progress', { id, progress: 1 });
+  return runToEnd(id, signal, () => work(id));
 }
 
 /** For tracked work that knows how far it is. */
 export function reportProgress(id: number, progress: number): void {
   updateTask(id, { progress });
-  sendToWindowAndStreams(focusedOrFirstWindow(), 'task:progress', { id, progress });
+  broadcast('task:progress', { id, progress });
 }
 
 /** The model call under way isn't cut off; the task ends as "stopped" when it returns. */
@@ -91,45 +91,46 @@ export function deleteTask(id: number): void {
   deleteTaskRow(id);
 }
 
+/** `land` puts the result where it belongs: with it the task is done, and what it has made is there, or neither. */
 async function runToEnd<T>(
   id: number,
-  window: EventWindow | null,
   signal: AbortSignal | undefined,
   work: () => Promise<T>,
+  land: (result: T) => Landing = () => ({}),
 ): Promise<T> {
+  let result: T | undefined;
   try {
-    const result = await work();
-    updateTask(id, {
-      status: 'completed',
-      progress: 100,
-      completed_at: nowUnixSeconds(),
-      ...(result !== undefined && { result: JSON.stringify(result) }),
-    });
-    sendToWindowAndStreams(window, 'task:progress', { id, progress: 100 });
-    sendToWindowAndStreams(window, 'task:complete', { id, result });
-    return result;
+    const made = await work();
+    result = made;
+    const landing = getDatabase().transaction(() => {
+      updateTask(id, { status: 'completed', progress: 100, completed_at: nowUnixSeconds(), ...stored(made) });
+      return land(made);
+    })();
+    broadcast('task:progress', { id, progress: 100 });
+    broadcast('task:complete', { id, result, ...landing });
+    if (landing.change) announceChange(landing.change);
+    if (landing.mindmap) broadcast('mindmap:list-changed', null);
+    return made;
   } catch (error) {
     const status = signal?.aborted ? 'stopped' : 'failed';
     const message = errorMessage(error);
     log[status === 'stopped' ? 'info' : 'error'](`[TaskManager] Task ${id} ${status}: ${message}`);
-    updateTask(id, { status, error_message: message });
-    sendToWindowAndStreams(window, 'task:error', { id, error: message });
+    // An answer without a place on the map is kept all the same: it was paid for.
+    updateTask(id, { status, error_message: message, ...stored(result) });
+    broadcast('task:error', { id, error: message });
     throw error;
   }
 }
 
-async function runEditorTask(
-  task: Task,
-  provider: AiProvider,
-  window: EventWindow | null,
-  signal: AbortSignal,
-): Promise<unknown> {
+const stored = (result: unknown) => (result === undefined ? {} : { result: JSON.stringify(result) });
+
+async function runEditorTask(task: Task, provider: AiProvider, signal: AbortSignal): Promise<EditorResult> {
   const taskType = task.task_type as EditorTaskType;
   const input = JSON.parse(task.input_params) as Partial<TaskRequest>;
   const typed = input.prompt ?? '';
   const node = task.node_id === null ? null : readTaskNode(task.node_id);
   const withAncestors = taskType === 'enrich' || taskType === 'correct';
-  sendToWindowAndStreams(window, 'task:progress', { id: task.id, progress: 10 });
+  broadcast('task:progress', { id: task.id, progress: 10 });
   const answer = await callEditorModel(
     taskType,
     {

@@ -92,5 +92,7 @@ export function seedFactoryAgents(database: Database): void {
   const insert = database.prepare(
     `INSERT INTO agents (name, persona, voice, created_at, updated_at) VALUES (?, ?, '', ?, ?)`,
   );
-  for (const { name, persona } of FACTORY_AGENTS) insert.run(name, persona, now, now);
+  database.transaction(() => {
+    for (const { name, persona } of FACTORY_AGENTS) insert.run(name, persona, now, now);
+  })();
 }

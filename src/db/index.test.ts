@@ -67,4 +67,6 @@ test('a failing step reaches the first caller; the connection serves the others'
   lines = [];
   expect(getDatabase().prepare('SELECT COUNT(*) FROM mindmaps').pluck().get()).toBe(0);
   expect(lines).toEqual([]);
+  // FULL: an acknowledged write outlives a power cut.
+  expect(getDatabase().pragma('synchronous', { simple: true })).toBe(2);
 });

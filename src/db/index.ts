@@ -44,12 +44,21 @@ function open(): Database.Database {
   // Kept from here on: should a later step fail, the host still works with what the schema has.
   connection = database;
   database.pragma('journal_mode = WAL');
-  // What the page was told is saved must still be there after a power cut.
-  database.pragma('synchronous = FULL');
   database.pragma('foreign_keys = OFF');
   // A key that an earlier version left in the clear must not stay behind in the file when it is sealed.
   database.pragma('secure_delete = FAST');
 
+  try {
+    bringUpToDate(database);
+  } finally {
+    // What the page was told is saved must still be there after a power cut. The steps above would only be done again.
+    database.pragma('synchronous = FULL');
+  }
+  log.info('[DB] Schema initialized, WAL mode enabled');
+  return database;
+}
+
+function bringUpToDate(database: Database.Database): void {
   const hadLessons = tableExists(database, 'learning_lessons');
   database.exec(SCHEMA_SQL);
   runMigrations(database, {
@@ -59,6 +68,4 @@ function open(): Database.Database {
     },
   });
   seedFactoryAgents(database);
-  log.info('[DB] Schema initialized, WAL mode enabled');
-  return database;
 }

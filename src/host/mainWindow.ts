@@ -1,5 +1,5 @@
 /** The one window of the program, or none: while it is closed on macOS, and on computers that can't show it. */
-import { setTargetWindow, setWindowSource } from '../base/events.ts';
+import { setWindowSource } from '../base/events.ts';
 import type { DesktopShell, PageServices, ShellWindow, WindowEvents } from './shell/DesktopShell.ts';
 
 let mainWindow: ShellWindow | null = null;
@@ -10,6 +10,5 @@ export function getMainWindow(): ShellWindow | null {
 
 export function createMainWindow(shell: DesktopShell, services: PageServices, events: WindowEvents): void {
   mainWindow = shell.createWindow(services, events);
-  setTargetWindow(mainWindow);
   setWindowSource({ windows: () => (mainWindow ? [mainWindow] : []), focusedWindow: () => mainWindow });
 }

@@ -105,6 +105,17 @@ export function getNode(id: number): MindmapNode | null {
   return row ? mapNodeRow(row as NodeRow) : null;
 }
 
+export function findRootId(mindmapId: number): number | null {
+  const root = getDatabase()
+    .prepare(
+      `SELECT id FROM nodes WHERE mindmap_id = ? AND (node_type = 'root' OR parent_id IS NULL)
+       ORDER BY sort_order, id`,
+    )
+    .pluck()
+    .get(mindmapId);
+  return (root as number | undefined) ?? null;
+}
+
 /** The caller keeps `level` and `sort_order` in step with the tree. */
 export function createNode(input: NodeInput): MindmapNode {
   const { nodes } = mapStep(input.mindmap_id, () => ({ nodes: [insertNode(input)] }));

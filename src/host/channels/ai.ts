@@ -2,9 +2,8 @@ import { getLogById, getLogsByTaskId } from '../../ai/callLog.ts';
 import { composeDeckFromArticle } from '../../ai/deckFromArticle.ts';
 import { getDefaultProvider, testProvider } from '../../ai/providers.ts';
 import { generateSlideAnimation, getSlideAnimation } from '../../ai/slideAnimations.ts';
-import { getTasks } from '../../ai/taskRows.ts';
+import { getTaskById, getTasks } from '../../ai/taskRows.ts';
 import { createTask, deleteTask, startTask, stopTask } from '../../ai/tasks.ts';
-import { getTargetWindow } from '../../base/events.ts';
 import { findDefaultProvider, getProvider } from '../../db/providers.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { log } from '../../shared/log.ts';
@@ -15,13 +14,14 @@ export const aiHandlers: ChannelGroup<'ai'> = {
     const provider = request.provider_id ? getProvider(request.provider_id) : findDefaultProvider();
     if (!provider) throw new Error('No AI provider configured');
     const task = createTask(request);
-    startTask(task.id, provider, getTargetWindow()).catch((error) => {
+    startTask(task.id, provider).catch((error) => {
       log.error('[IPC] startTask background execution failed:', error);
     });
     return task;
   },
   'ai:stopTask': stopTask,
   'ai:getTasks': getTasks,
+  'ai:getTask': getTaskById,
   'ai:deleteTask': deleteTask,
   'ai:testProvider': testProvider,
   'ai:getTaskLlmLogs': getLogsByTaskId,

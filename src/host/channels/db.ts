@@ -8,6 +8,7 @@ import {
   deleteEdge,
   deleteMindmap,
   getMindmap,
+  getNode,
   listEdges,
   listMindmaps,
   listNodes,
@@ -16,7 +17,6 @@ import {
   updateNode,
 } from '../../db/maps/mindmaps.ts';
 import { importMindmaps } from '../../db/maps/newMaps.ts';
-import { deleteNodeTree, insertNodeTree, restoreNodes, writeTaskTexts } from '../../db/maps/nodeTrees.ts';
 import { canHangUnder } from '../../db/maps/rows.ts';
 import { takeBack } from '../../db/maps/takeBack.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
@@ -37,6 +37,15 @@ function followed<A extends unknown[]>(step: (...args: A) => MapChange) {
     const change = step(...args);
     announceChange(change);
     return change;
+  };
+}
+
+/** The same for single records, of which many may come one after another. */
+function reread<A extends unknown[], Row extends { mindmap_id: number } | null>(write: (...args: A) => Row) {
+  return (...args: A): Row => {
+    const row = write(...args);
+    if (row) broadcast('mindmap:nodes-changed', { mindmap_id: row.mindmap_id });
+    return row;
   };
 }
 
@@ -67,15 +76,13 @@ export const dbHandlers: ChannelGroup<'db'> = {
   'db:deleteBranches': followed(deleteBranches),
   'db:takeBack': followed(takeBack),
   'db:getNodes': listNodes,
-  'db:createNode': whereItIsSeen(createNode),
-  'db:updateNode': whereItIsSeen(updateNode),
-  'db:deleteNode': deleteNodeTree,
+  'db:createNode': reread(whereItIsSeen(createNode)),
+  'db:updateNode': reread(whereItIsSeen(updateNode)),
+  'db:deleteNode': (id) => {
+    const node = getNode(id);
+    if (node) followed(deleteBranches)(node.mindmap_id, [id]);
+  },
   'db:getEdges': listEdges,
-  'db:createEdge': createEdge,
-  'db:deleteEdge': (id) => void deleteEdge(id),
-  'db:importMindmap': (copy) => listed(importMindmaps)([copy])[0]!,
-  'db:insertNodeTree': (input) =>
-    'new_map' in input ? listed(insertNodeTree)(input) : insertNodeTree(input),
-  'db:writeTaskTexts': writeTaskTexts,
-  'db:restoreNodes': restoreNodes,
+  'db:createEdge': reread(createEdge),
+  'db:deleteEdge': (id) => void reread(deleteEdge)(id),
 };

@@ -3,7 +3,7 @@
  * Every field is a signal of its own behind a getter. Records and collections are replaced, never changed in place.
  */
 import { batch, createSignal, type Signal } from 'solid-js';
-import type { Mindmap, MindmapEdge, MindmapNode, NodesAndEdges } from '../../shared/records/mindmap.ts';
+import type { Mindmap, MindmapEdge, MindmapNode } from '../../shared/records/mindmap.ts';
 import { childrenInMapOrder, hasChildren, type NodeMap } from '../../shared/tree.ts';
 import { callSiteTrace } from './callSiteTrace.ts';
 
@@ -92,19 +92,6 @@ export function createMindmapStore() {
     removeNode: (key: string) => write({ nodes: without(state.nodes, key) }),
     addEdge: (edge: MindmapEdge) => write({ edges: new Map(state.edges).set(String(edge.id), edge) }),
     removeEdge: (key: string) => write({ edges: without(state.edges, key) }),
-    addRecords: ({ nodes, edges }: NodesAndEdges) =>
-      write({
-        nodes: new Map([...state.nodes, ...keyed(nodes)]),
-        edges: new Map([...state.edges, ...keyed(edges)]),
-      }),
-    /** Takes nodes away, and every edge that touches one of them. */
-    removeNodes(keys: ReadonlySet<string>) {
-      const isGone = (id: number) => keys.has(String(id));
-      write({
-        nodes: new Map([...state.nodes].filter(([key]) => !keys.has(key))),
-        edges: new Map([...state.edges].filter(([, edge]) => !touches(edge, isGone))),
-      });
-    },
     getChildren: (key: string) => childrenInMapOrder(state.nodes, key),
     hasChildren: (key: string) => hasChildren(state.nodes, key),
   };
@@ -182,10 +169,6 @@ export type CanvasViewStore = ReturnType<typeof createCanvasViewStore>;
 
 export function keyed<T extends { id: number }>(records: readonly T[]): Map<string, T> {
   return new Map(records.map((record) => [String(record.id), record]));
-}
-
-export function touches(edge: MindmapEdge, isMeant: (id: number) => boolean): boolean {
-  return isMeant(edge.source_node_id) || isMeant(edge.target_node_id);
 }
 
 function without<T>(map: ReadonlyMap<string, T>, key: string): Map<string, T> {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { TaskRequest } from '../../shared/records/task.ts';
+import type { Task, TaskRequest } from '../../shared/records/task.ts';
 import { openTestMap, type TestMap } from '../workspace/scope.fixture.ts';
 import { type NodeTaskType, startAiTask } from './aiTasks.ts';
 import type { PromptRequest } from './PromptDialog.tsx';
@@ -13,12 +13,12 @@ const providers = vi.fn();
 beforeEach(async () => {
   map = await openTestMap();
   started = [];
-  const { ai, settings, ...api } = map.host.api;
-  globalThis.desktopAPI = {
-    ...api,
-    settings: { ...settings, getProviders: providers },
-    ai: { ...ai, startTask: async (request: TaskRequest) => void started.push(request) },
-  } as unknown as typeof desktopAPI;
+  const { ai, settings } = map.host.api;
+  vi.spyOn(settings, 'getProviders').mockImplementation(providers);
+  vi.spyOn(ai, 'startTask').mockImplementation(async (request) => {
+    started.push(request);
+    return {} as Task;
+  });
   providers.mockReset().mockResolvedValue([
     { id: 3, is_default: 0 },
     { id: 2, is_default: 1 },

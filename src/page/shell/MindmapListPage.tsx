@@ -157,13 +157,15 @@ function CreateRow(props: CreateRowProps) {
     if (!name) return;
     void props.creating.run('create mindmap', async () => {
       // In one call: a map that lost its root on the way could never be written on.
-      const map = await desktopAPI.db.importMindmap({
-        mindmap: { title: name, description: '', visibility: 'private' },
-        nodes: [{ parent: null, node_type: 'root', title: name }],
-        edges: [],
-      });
+      const [map] = await desktopAPI.db.importMindmaps([
+        {
+          mindmap: { title: name, description: '', visibility: 'private' },
+          nodes: [{ parent: null, node_type: 'root', title: name }],
+          edges: [],
+        },
+      ]);
       setTitle('');
-      await props.onCreated(map);
+      await props.onCreated(map!);
     });
   };
 

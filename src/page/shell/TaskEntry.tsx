@@ -6,7 +6,7 @@ import Square from 'lucide-solid/icons/square';
 import X from 'lucide-solid/icons/x';
 import { Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
-import type { Task, TaskStatus } from '../../shared/records/task.ts';
+import type { TaskStatus, TaskSummary } from '../../shared/records/task.ts';
 import { FINISHED_TASK_STATUSES } from '../workspace/runningTasks.ts';
 
 const TASK_TYPE_LABELS: Record<string, string> = {
@@ -41,7 +41,7 @@ const STATUS_ICONS: Record<TaskStatus, typeof Clock> = {
 const STOPPABLE_TYPES = ['generate', 'expand', 'enrich', 'correct'];
 
 interface TaskEntryProps {
-  task: Task;
+  task: TaskSummary;
   onStop: () => void;
   onShowLogs: () => void;
   onDelete: () => void;

@@ -55,7 +55,6 @@ it('follows the events, the newest task first', async () => {
     [1, 'failed'],
   ]);
   expect(list.find(3)!.progress).toBe(30);
-  expect(list.find(4)!.result).toBe('{"nodes":[]}');
   expect(list.find(1)!.error_message).toBe('没连上');
 
   dispose();

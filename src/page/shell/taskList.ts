@@ -1,16 +1,16 @@
 /** The tasks of the task center, newest first. They follow the host's events as long as the component lives. */
 import { createMemo, createSignal, onCleanup, onMount } from 'solid-js';
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
-import type { Task } from '../../shared/records/task.ts';
+import type { TaskSummary } from '../../shared/records/task.ts';
 import { createQueue } from '../ui/queue.ts';
 import { hideTask } from '../workspace/runningTasks.ts';
 
 export function createTaskList() {
-  const [tasks, setTasks] = createSignal<readonly Task[]>([]);
+  const [tasks, setTasks] = createSignal<readonly TaskSummary[]>([]);
   const [loaded, setLoaded] = createSignal(false);
   const byId = createMemo(() => new Map(tasks().map((task) => [task.id, task])));
 
-  const change = (id: number, patch: (task: Task) => Partial<Task>) =>
+  const change = (id: number, patch: (task: TaskSummary) => Partial<TaskSummary>) =>
     setTasks((current) => current.map((task) => (task.id === id ? { ...task, ...patch(task) } : task)));
 
   /** The list on its way may be older than an event, and would show an ended task as running for good. */
@@ -50,11 +50,7 @@ export function createTaskList() {
           change(id, ({ status }) => (status === 'stopped' ? {} : { progress, status: 'running' })),
         ),
       ),
-      desktopAPI.onTaskComplete(
-        inOrder(({ id, result }) =>
-          change(id, () => ({ status: 'completed', result: JSON.stringify(result) })),
-        ),
-      ),
+      desktopAPI.onTaskComplete(inOrder(({ id }) => change(id, () => ({ status: 'completed' })))),
       desktopAPI.onTaskError(
         inOrder(({ id, error }) =>
           change(id, ({ status }) =>

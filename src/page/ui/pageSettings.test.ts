@@ -1,24 +1,32 @@
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
+import { readSetting, writeSetting } from '../../db/settings.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
-import { createMemoryHost } from '../workspace/memoryHost.fixture.ts';
-
-// The theme is read while the module loads.
-const host = createMemoryHost();
-globalThis.desktopAPI = host.api;
-host.settings.set('theme', 'dark');
-const { persisted, toggleTheme, uiStore } = await import('./pageSettings.ts');
+import { persisted } from './pageSettings.ts';
 
 const isNumber = (value: unknown): value is number => typeof value === 'number';
 
+let host: TestHost;
+beforeEach(() => {
+  host = startTestHost();
+});
+
 it('starts with the stored theme and saves each change', async () => {
+  writeSetting('theme', 'dark');
+  // The theme is read while the module loads, which another test may have caused.
+  vi.resetModules();
+  // Solid notices that it is there twice.
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
+  const { toggleTheme, uiStore } = await import('./pageSettings.ts');
   await eventually(() => expect(document.documentElement.dataset.theme).toBe('dark'));
   toggleTheme();
-  const seen = [uiStore.theme, document.documentElement.dataset.theme, host.settings.get('theme')];
-  expect(seen).toEqual(['light', 'light', 'light']);
+  expect([uiStore.theme, document.documentElement.dataset.theme]).toEqual(['light', 'light']);
+  await eventually(() => expect(readSetting('theme')).toBe('light'));
 });
 
 it('reads a preference once and takes only values that it accepts', async () => {
-  host.settings.set('rate', 2).set('text', '2');
+  writeSetting('rate', 2);
+  writeSetting('text', '2');
   host.calls.length = 0;
   const rate = persisted('rate', 1, isNumber);
   expect(await Promise.all([rate.load(), rate.load()])).toEqual([2, 2]);
@@ -27,10 +35,10 @@ it('reads a preference once and takes only values that it accepts', async () => 
 });
 
 it('prefers what the user chose while the stored value was on its way', async () => {
-  host.settings.set('rate', 2);
+  writeSetting('rate', 2);
   const rate = persisted('rate', 1, isNumber);
   const reading = rate.load();
   rate.save(1.5);
   expect(await reading).toBe(1.5);
-  expect(host.settings.get('rate')).toBe(1.5);
+  await eventually(() => expect(readSetting('rate')).toBe(1.5));
 });

@@ -1,26 +1,17 @@
-/** The edits of an open map: database, store, one undo entry, one layout. They run one after another. */
+/** The edits of an open map: the host makes the change, then the page shows it, with one undo step and one layout. */
+import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
-import { ancestors, childrenInOrder, hasChildren } from '../../shared/tree.ts';
+import { hasChildren, isDescendantOf } from '../../shared/tree.ts';
 import type { MapEdits, NewChildFields } from '../canvas/scope.ts';
-import type { ReorderPosition } from '../canvas/stores.ts';
-import {
-  canHangUnder,
-  changedFields,
-  changeFields,
-  createChild,
-  deleteSubtrees,
-  edgeFrom,
-  lastPlaceUnder,
-  moveNode,
-  type NodeFields,
-  sameFields,
-} from './changes.ts';
+import { changeFailed } from './failures.ts';
 import type { OpenMap } from './openMap.ts';
 import type { UndoManager } from './undo.ts';
 
+type NodeTexts = Partial<Pick<MindmapNode, 'title' | 'content' | 'description'>>;
+
 interface WorkspaceEdits extends MapEdits {
   /** Writes a node's texts. Rejects when that fails, so that the dialog in which they were typed can keep them. */
-  editNode(nodeId: string, fields: NodeFields): Promise<void>;
+  editNode(nodeId: string, texts: NodeTexts): Promise<void>;
 }
 
 const NEW_CHILD: NewChildFields = { title: '新节点', content: '', from_question: false };
@@ -29,124 +20,100 @@ export function createMapEdits(map: OpenMap, undo: UndoManager): WorkspaceEdits 
   const { mm, cv } = map;
   const nodeOf = (key: string) => mm.mindmapState.nodes.get(key);
 
-  /** Runs an edit in its turn. A failed one is logged under its name, and the page looks at the database again. */
-  function edit<T>(failure: string, refused: T, work: () => Promise<T>): Promise<T> {
+  /** Runs an edit in its turn; `refused` is its answer when it fails. */
+  function edit<T>(what: string, refused: T, work: () => Promise<T>): Promise<T> {
     return map.inTurn(work).catch((error) => {
-      console.error(failure, error);
-      map.reload();
+      changeFailed(map, what, error);
       return refused;
     });
   }
 
+  /** Whether there was anything left to change. */
+  function done(change: MapChange): boolean {
+    const step = map.show(change);
+    if (isUnchanged(change)) return false;
+    undo.record(step);
+    return true;
+  }
+
   async function reparent(nodeId: string, parentId: string): Promise<boolean> {
-    const { nodes } = mm.mindmapState;
-    const node = nodes.get(nodeId);
-    const parent = nodes.get(parentId);
-    if (!node || !parent || node.parent_id === parent.id) return false;
-    if (!canHangUnder(nodes, nodeId, parent.id)) return false;
-    const place = lastPlaceUnder(nodes, parent);
-    const { oldEdge, newEdge } = await moveNode(mm, node, place, edgeFrom(parent, node.id));
-    undo.recordReparent(nodeId, node.parent_id, node.level, node.sort_order, oldEdge, newEdge!);
+    const node = nodeOf(nodeId);
+    if (!node || parentId === String(node.parent_id) || parentId === nodeId) return false;
+    if (isDescendantOf(mm.mindmapState.nodes, parentId, nodeId)) return false;
+    done(await desktopAPI.db.moveBranch(node.id, Number(parentId)));
     map.relayout(parentId);
     return true;
   }
 
-  async function reorder(nodeId: string, siblingId: string, position: ReorderPosition): Promise<boolean> {
-    const node = nodeOf(nodeId);
-    if (!node || node.parent_id === null) return false;
-    const siblings = childrenInOrder(mm.mindmapState.nodes, node.parent_id).filter((each) => each !== node);
-    const index = siblings.findIndex((each) => String(each.id) === siblingId);
-    if (index < 0) return false;
-    siblings.splice(position === 'before' ? index : index + 1, 0, node);
-    const moved = siblings.flatMap((each, sort_order): [string, NodeFields][] =>
-      each.sort_order === sort_order ? [] : [[String(each.id), { sort_order }]],
-    );
-    if (moved.length === 0) return false;
-    await changeFields(mm, new Map(moved));
-    undo.recordReorder(siblings.map((each) => ({ nodeId: String(each.id), before: each.sort_order })));
+  async function reorder(nodeId: string, siblingId: string, position: 'before' | 'after'): Promise<boolean> {
+    const change = await desktopAPI.db.reorder(Number(nodeId), Number(siblingId), position);
+    if (!done(change)) return false;
     map.relayout(siblingId);
     return true;
   }
 
-  /** Whether anything was deleted. */
-  async function deleteAll(given: MindmapNode[], failure: string): Promise<boolean> {
-    const { nodes } = mm.mindmapState;
-    const ids = new Set(given.map((node) => node.id));
-    const tops = given.filter((node) => !ancestors(nodes, node.id).some((above) => ids.has(above.id)));
-    if (tops.length === 0) return false;
-    const { deleted, errors } = await deleteSubtrees(mm, tops);
-    for (const error of errors) console.error(failure, error);
-    if (errors.length > 0) map.reload();
-    if (deleted.shown.size === 0) return false;
-    undo.recordDeleteSubtree(deleted);
-    return true;
-  }
-
-  function centreParentOf(deleted: MindmapNode[]): void {
-    const parentId = deleted.map((node) => String(node.parent_id)).find(nodeOf);
-    if (parentId === undefined) map.relayout();
-    else map.relayout(parentId, 'center-in-viewport');
+  async function deleteNodes(keys: Iterable<string>): Promise<void> {
+    const nodes = [...keys].flatMap((key) => nodeOf(key) ?? []);
+    if (!nodes[0]) return;
+    const ids = nodes.map((node) => node.id);
+    done(await desktopAPI.db.deleteBranches(nodes[0].mindmap_id, ids));
+    const parent = nodes.map((node) => String(node.parent_id)).find(nodeOf);
+    if (parent === undefined) map.relayout();
+    else map.relayout(parent, 'center-in-viewport');
   }
 
   async function addChild(parentId: string, fields: NewChildFields): Promise<string | null> {
-    const parent = nodeOf(parentId);
-    if (!parent) return null;
-    const node = await createChild(mm, parent, { node_type: 'branch', ...fields });
-    const key = String(node.id);
-    undo.recordCreateNode(key);
+    const change = await desktopAPI.db.addChild(Number(parentId), fields);
+    const key = String(change.nodes[0]!.id);
+    done(change);
+    mm.updateNode(parentId, { collapsed: 0 });
     map.relayout(key, 'center-in-viewport');
     return key;
   }
 
   return {
-    reparent: (nodeId, parentId) => edit('Failed to reparent node:', false, () => reparent(nodeId, parentId)),
+    reparent: (nodeId, parentId) => edit('移动节点', false, () => reparent(nodeId, parentId)),
     reorder: (nodeId, siblingId, position) =>
-      edit('Failed to reorder node:', false, () => reorder(nodeId, siblingId, position)),
+      edit('移动节点', false, () => reorder(nodeId, siblingId, position)),
 
-    deleteSelected: () =>
-      edit('Failed to delete node from DB:', undefined, async () => {
-        const selected = [...cv.canvasState.selectedNodeIds].flatMap((key) => nodeOf(key) ?? []);
-        if (!(await deleteAll(selected, 'Failed to delete node from DB:'))) return;
-        cv.clearSelection();
-        centreParentOf(selected);
-      }),
-    deleteSubtree: (nodeId) =>
-      edit('Failed to delete node:', undefined, async () => {
-        const node = nodeOf(nodeId);
-        if (node && (await deleteAll([node], 'Failed to delete node:'))) centreParentOf([node]);
-      }),
+    deleteSelected: () => edit('删除节点', undefined, () => deleteNodes(cv.canvasState.selectedNodeIds)),
+    deleteSubtree: (nodeId) => edit('删除节点', undefined, () => deleteNodes([nodeId])),
 
     toggleCollapsed: (nodeId) =>
-      edit('Failed to toggle collapse:', undefined, async () => {
+      edit('折叠节点', undefined, async () => {
         const node = nodeOf(nodeId);
         if (!node || !hasChildren(mm.mindmapState.nodes, nodeId)) return;
-        await changeFields(mm, new Map([[nodeId, { collapsed: 1 - node.collapsed }]]));
-        undo.recordToggleCollapse(nodeId, node.collapsed);
+        done(await desktopAPI.db.editNode({ id: node.id, collapsed: 1 - node.collapsed }));
         map.relayout(nodeId);
       }),
     unfold(nodeId) {
-      if (!nodeOf(nodeId)?.collapsed) return;
-      undo.recordToggleCollapse(nodeId, 1);
+      const node = nodeOf(nodeId);
+      if (!node?.collapsed) return;
+      const { id, mindmap_id } = node;
+      const unfolded = { id, before: { collapsed: 1 }, after: { collapsed: 0 } };
+      const change = { mindmap_id, version: 0, nodes: [unfolded], edges: [] };
+      undo.record({ change, folding: new Map([[nodeId, 1]]) });
       mm.updateNode(nodeId, { collapsed: 0 });
     },
 
-    addChild: (parentId, fields = NEW_CHILD) =>
-      edit('Failed to add child node:', null, () => addChild(parentId, fields)),
+    addChild: (parentId, fields = NEW_CHILD) => edit('添加节点', null, () => addChild(parentId, fields)),
 
-    editNode: (nodeId, fields) =>
+    editNode: (nodeId, texts) =>
       map
         .inTurn(async () => {
-          const node = nodeOf(nodeId);
-          if (!node) throw new Error('这个节点已经不在了');
-          // Another device may have written the fields that nobody has changed here.
-          const changed = changedFields(node, fields);
+          // Another device may have written the texts that nobody has changed here.
+          const changed = changedTexts(nodeOf(nodeId), texts);
           if (Object.keys(changed).length === 0) return;
-          const stored = await changeFields(mm, new Map([[nodeId, changed]]));
-          undo.recordEditNode(nodeId, sameFields(node, changed), stored.get(nodeId)!);
+          done(await desktopAPI.db.editNode({ id: Number(nodeId), ...changed }));
         })
         .catch((error) => {
           map.reload();
           throw error;
         }),
   };
+}
+
+function changedTexts(node: MindmapNode | undefined, texts: NodeTexts): NodeTexts {
+  const fields = Object.entries(texts) as [keyof NodeTexts, string][];
+  return Object.fromEntries(fields.filter(([field, text]) => text !== node?.[field]));
 }

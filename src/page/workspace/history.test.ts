@@ -1,29 +1,28 @@
 import { expect, it } from 'vitest';
-import { EMPTY_HISTORY, moved, recorded, UNDO_LIMIT, type UndoCommand } from './history.ts';
+import { EMPTY_HISTORY, moved, recorded, UNDO_LIMIT, type UndoHistory } from './history.ts';
 
-const marker = (id: number): UndoCommand => ({ type: 'AI_TURN_MARKER', id });
-const ids = (stack: readonly UndoCommand[]) => stack.map((command) => 'id' in command && command.id);
+const turns = (stack: UndoHistory['undo']) => stack.map((entry) => 'turn' in entry && entry.turn);
 
-function fill(count: number) {
+function fill(count: number): UndoHistory {
   let history = EMPTY_HISTORY;
-  for (let id = 1; id <= count; id++) history = recorded(history, marker(id));
+  for (let turn = 1; turn <= count; turn++) history = recorded(history, { turn });
   return history;
 }
 
-function move(history: ReturnType<typeof fill>, direction: 'undo' | 'redo') {
-  const command = history[direction].at(-1)!;
-  return moved(history, direction, command, command);
+function move(history: UndoHistory, direction: 'undo' | 'redo'): UndoHistory {
+  const entry = history[direction].at(-1)!;
+  return moved(history, direction, entry, entry);
 }
 
-it('drops the oldest command of a full stack', () => {
+it('drops the oldest entry of a full stack', () => {
   const { undo } = fill(UNDO_LIMIT + 1);
   expect(undo).toHaveLength(50);
-  expect(ids(undo)[0]).toBe(2);
+  expect(turns(undo)[0]).toBe(2);
 });
 
 it('redoes in reverse order what was undone, until something new is recorded', () => {
   const undone = move(move(move(fill(3), 'undo'), 'undo'), 'undo');
   const redone = move(move(undone, 'redo'), 'redo');
-  expect([ids(redone.undo), ids(redone.redo)]).toEqual([[1, 2], [3]]);
-  expect(recorded(redone, marker(4)).redo).toEqual([]);
+  expect([turns(redone.undo), turns(redone.redo)]).toEqual([[1, 2], [3]]);
+  expect(recorded(redone, { turn: 4 }).redo).toEqual([]);
 });

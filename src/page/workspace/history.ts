@@ -1,52 +1,39 @@
 /** The two stacks of an undo history and what lies on them, without what the steps do. */
-import type { MindmapEdge } from '../../shared/records/mindmap.ts';
-import type { Deleted, NodeFields } from './changes.ts';
+import type { MapChange } from '../../shared/records/mapChange.ts';
+import type { Folding } from './changes.ts';
 
 export const UNDO_LIMIT = 50;
 
-export type UndoCommand =
-  | { type: 'EDIT_NODE'; nodeId: string; before: NodeFields; after: NodeFields }
-  /** `deleted` holds the node with all that has come below it, from an undo to its redo. */
-  | { type: 'CREATE_NODE'; nodeId: string; deleted?: Deleted }
-  | { type: 'DELETE_SUBTREE'; deleted: Deleted }
-  | { type: 'TOGGLE_COLLAPSE'; nodeId: string; wasCollapsed: number }
-  | {
-      type: 'REPARENT';
-      nodeId: string;
-      oldParentId: number | null;
-      oldLevel: number;
-      oldSortOrder: number;
-      oldEdge: MindmapEdge | null;
-      newEdge: MindmapEdge;
-    }
-  /** The siblings in their new order, each with its `sort_order` before. */
-  | { type: 'REORDER'; orders: readonly { nodeId: string; before: number }[] }
-  /** Here the changes of an AI turn begin. */
-  | { type: 'AI_TURN_MARKER'; id: number };
+/** A change of the map, and how its cards were folded on this page before. */
+export interface Step {
+  change: MapChange;
+  folding: Folding;
+}
+
+/** Here the changes of an AI turn begin. */
+interface TurnMarker {
+  turn: number;
+}
+
+export type Entry = Step | TurnMarker;
 
 export type Direction = 'undo' | 'redo';
 
-/** The newest command comes last. */
-type UndoHistory = Readonly<Record<Direction, readonly UndoCommand[]>>;
+/** The newest entry comes last. */
+export type UndoHistory = Readonly<Record<Direction, readonly Entry[]>>;
 
 export const EMPTY_HISTORY: UndoHistory = { undo: [], redo: [] };
 
-const pushed = (stack: readonly UndoCommand[], command: UndoCommand) =>
-  [...stack, command].slice(-UNDO_LIMIT);
+const pushed = (stack: readonly Entry[], entry: Entry) => [...stack, entry].slice(-UNDO_LIMIT);
 
-/** A new command ends the way forward. */
-export function recorded(history: UndoHistory, command: UndoCommand): UndoHistory {
-  return { undo: pushed(history.undo, command), redo: [] };
+/** A new entry ends the way forward. */
+export function recorded(history: UndoHistory, entry: Entry): UndoHistory {
+  return { undo: pushed(history.undo, entry), redo: [] };
 }
 
-/** Takes a carried-out command off its stack and puts what reverses it onto the other one. */
-export function moved(
-  history: UndoHistory,
-  direction: Direction,
-  command: UndoCommand,
-  reverse: UndoCommand,
-): UndoHistory {
-  const from = history[direction].filter((each) => each !== command);
+/** Takes an entry that was carried out off its stack and puts what reverses it onto the other one. */
+export function moved(history: UndoHistory, direction: Direction, entry: Entry, reverse: Entry): UndoHistory {
+  const from = history[direction].filter((each) => each !== entry);
   return direction === 'undo'
     ? { undo: from, redo: pushed(history.redo, reverse) }
     : { undo: pushed(history.undo, reverse), redo: from };
@@ -54,5 +41,14 @@ export function moved(
 
 /** Whether an AI turn is the newest one that can still be undone. */
 export function isNewestTurn(history: UndoHistory, turn: number): boolean {
-  return history.undo.findLast((command) => command.type === 'AI_TURN_MARKER')?.id === turn;
+  const marker = history.undo.findLast((entry) => 'turn' in entry);
+  return marker !== undefined && 'turn' in marker && marker.turn === turn;
+}
+
+/** Whether the newest step has made the only card that a change writes on: a question, and this is its answer. */
+export function answersNewest(history: UndoHistory, change: MapChange): boolean {
+  const newest = history.undo.at(-1);
+  if (!newest || 'turn' in newest) return false;
+  const made = newest.change.nodes.flatMap(({ id, before }) => (before ? [] : id));
+  return change.nodes.every(({ id, before }) => before && made.includes(id));
 }

@@ -1,7 +1,10 @@
-/** What edits, undo steps and task results share of one open map. */
+/** What edits, undo steps and AI results share of one open map. */
+import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import type { CanvasViewStore, MindmapStore } from '../canvas/stores.ts';
 import type { Queue } from '../ui/queue.ts';
+import type { Folding } from './changes.ts';
+import type { Step } from './history.ts';
 
 /** What an open map asks of the canvas that draws it. */
 export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout'>;
@@ -9,10 +12,12 @@ export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout'>;
 export interface OpenMap {
   mm: MindmapStore;
   cv: CanvasViewStore;
-  /** Loads, edits, undo steps and task results of one map take turns, so none works on what another is changing. */
+  /** Loads and changes of one map take turns, so that the page takes in each change in the order of the host. */
   inTurn: Queue;
   /** Lays the map out again; the first selected node keeps its place unless another anchor is given. */
   relayout: MapCanvas['relayout'];
-  /** Shows what the database holds now, as soon as the work under way is done. Undo history and view stay. */
+  /** Shows a change that the host has made, and gives the step to record for undo. */
+  show(change: MapChange, folding?: Folding): Step;
+  /** Reads the map again as soon as the work under way is done. Undo history and view stay. */
   reload(): void;
 }

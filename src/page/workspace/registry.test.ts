@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
+import { createMindmap } from '../../db/maps/mindmaps.ts';
+import { readSetting, writeSetting } from '../../db/settings.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
-import { createMemoryHost, type MemoryHost } from './memoryHost.fixture.ts';
 import {
   activateWorkspace,
   activeWorkspaceId,
@@ -13,14 +15,13 @@ import {
 } from './registry.ts';
 import { createTestCanvas } from './scope.fixture.ts';
 
-let host: MemoryHost;
+let host: TestHost;
 let a: Mindmap;
 let b: Mindmap;
 let c: Mindmap;
 beforeEach(() => {
-  host = createMemoryHost();
-  globalThis.desktopAPI = host.api;
-  [a, b, c] = ['甲', '乙', '丙'].map(host.createMindmap) as [Mindmap, Mindmap, Mindmap];
+  host = startTestHost();
+  [a, b, c] = ['甲', '乙', '丙'].map((title) => createMindmap({ title })) as [Mindmap, Mindmap, Mindmap];
 });
 afterEach(() => {
   for (const { mindmapId } of workspaces()) closeWorkspace(mindmapId);
@@ -29,7 +30,7 @@ afterEach(() => {
 });
 
 const openIds = () => workspaces().map((workspace) => workspace.mindmapId);
-const saved = () => eventually(() => expect(host.settings.get('open_workspaces')).toEqual(state()));
+const saved = () => eventually(() => expect(readSetting('open_workspaces')).toEqual(state()));
 const state = () => ({ ids: openIds(), activeId: activeWorkspaceId() });
 
 it('opens each map once, and closing the active one goes to the last that is left', async () => {
@@ -68,7 +69,7 @@ it.each([
   ],
   ['none when all are gone', () => ({ ids: [98, 99], activeId: 98 }), () => [[], null]],
 ])('restores the open maps and activates %s', async (_, before, after) => {
-  host.settings.set('open_workspaces', before());
+  writeSetting('open_workspaces', before());
   await restoreOpenWorkspaces();
   expect([openIds(), activeWorkspaceId()]).toEqual(after());
   await saved();
@@ -80,12 +81,12 @@ it('reads the map in front first, the hidden ones after it, and each once', asyn
   const slow = new Promise<void>((resolve) => {
     answer = resolve;
   });
-  const { getNodes } = host.api.db;
-  vi.spyOn(host.api.db, 'getNodes').mockImplementation((id) => {
+  const { readMindmap } = host.api.db;
+  vi.spyOn(host.api.db, 'readMindmap').mockImplementation((id) => {
     read.push(id);
-    return slow.then(() => getNodes(id));
+    return slow.then(() => readMindmap(id));
   });
-  host.settings.set('open_workspaces', { ids: [a.id, b.id, c.id], activeId: b.id });
+  writeSetting('open_workspaces', { ids: [a.id, b.id, c.id], activeId: b.id });
   await restoreOpenWorkspaces();
   for (const workspace of workspaces()) workspace.attachEngine(createTestCanvas(workspace.scope));
   await new Promise((resolve) => setTimeout(resolve));

@@ -74,22 +74,21 @@ export async function restoreOpenWorkspaces(): Promise<void> {
 }
 
 /**
- * Closes the maps that another device has deleted: what is written on them would be lost. One with an open dialog stays,
- * for the texts in it.
+ * Other devices may have changed the open maps unheard, or deleted them: what is written on those would be lost. One with
+ * an open dialog stays, for the texts in it.
  */
-export async function closeDeletedWorkspaces(): Promise<void> {
-  const open = workspaces();
-  const mindmaps = await desktopAPI.db.listMindmaps().catch(() => null);
-  if (!mindmaps) return;
-  const kept = new Set(mindmaps.map((mindmap) => mindmap.id));
-  if (foreground && document.querySelector('[aria-modal="true"]')) kept.add(foreground.mindmapId);
-  for (const { mindmapId } of open) if (!kept.has(mindmapId)) closeWorkspace(mindmapId);
+export async function catchUpOpenWorkspaces(): Promise<void> {
+  await Promise.all(
+    workspaces().map(async ({ mindmapId, expire }) => {
+      const mindmap = await desktopAPI.db.getMindmap(mindmapId).catch(() => undefined);
+      if (mindmap) expire(mindmap.version);
+      else if (mindmap === null && !isDialogOpenOn(mindmapId)) closeWorkspace(mindmapId);
+    }),
+  );
 }
 
-/** The page has been away, and other devices may have changed its maps meanwhile. */
-export async function catchUpOpenWorkspaces(): Promise<void> {
-  await closeDeletedWorkspaces();
-  for (const workspace of workspaces()) workspace.expire();
+function isDialogOpenOn(mindmapId: number): boolean {
+  return foreground?.mindmapId === mindmapId && document.querySelector('[aria-modal="true"]') !== null;
 }
 
 /** Only the active map of a shown editor page is in front. To be told before the page changes. */

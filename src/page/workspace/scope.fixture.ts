@@ -1,10 +1,12 @@
-/** For tests: an open map over a host in memory, laid out by the canvas's own arrangement. */
+/** For tests: an open map over the host's own channels, laid out by the canvas's own arrangement. */
 import { vi } from 'vitest';
-import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import { startTestHost } from '../../bridge/testHost.fixture.ts';
+import { addChild } from '../../db/maps/edits.ts';
+import { createMindmap, createNode, readMindmap } from '../../db/maps/mindmaps.ts';
+import type { MindmapEdge, MindmapNode } from '../../shared/records/mindmap.ts';
 import { createArrangement } from '../canvas/engine/arrangement.ts';
 import type { CanvasScope } from '../canvas/scope.ts';
 import { setTextMeasurer } from '../canvas/text/width.ts';
-import { createMemoryHost } from './memoryHost.fixture.ts';
 import type { MapCanvas } from './openMap.ts';
 import { createWorkspaceScope } from './scope.ts';
 
@@ -25,46 +27,53 @@ export function createTestCanvas(scope: CanvasScope) {
   } satisfies MapCanvas;
 }
 
-/**
- * Root with A (a1) and B (b1, b2), loaded. `compare` gives the map as the page and as the host hold it: without places,
- * which are the page's, and without folding, which may be.
- */
-export async function openTestMap() {
-  const host = createMemoryHost();
-  globalThis.desktopAPI = host.api;
-  const mindmap = host.createMindmap('图');
-  const root = host.addRoot(mindmap);
-  const a = host.addNode(root, 'A', { sort_order: 0 });
-  const a1 = host.addNode(a, 'a1');
-  const b = host.addNode(root, 'B', { sort_order: 1 });
-  const b1 = host.addNode(b, 'b1', { sort_order: 0 });
-  const b2 = host.addNode(b, 'b2', { sort_order: 1 });
+/** A map with A (a1) and B (b1, b2) below its root, and the keys of its nodes by title. */
+export function createTestMap() {
+  const mindmap = createMindmap({ title: '图' });
+  const root = createNode({ mindmap_id: mindmap.id, node_type: 'root', title: '图' }).id;
+  const add = (parentId: number, title: string) => addChild(parentId, { title }).nodes[0]!.id;
+  const [A, B] = [add(root, 'A'), add(root, 'B')];
+  const ids = { 图: root, A, a1: add(A, 'a1'), B, b1: add(B, 'b1'), b2: add(B, 'b2') };
+  const keys = Object.fromEntries(Object.entries(ids).map(([title, id]) => [title, String(id)]));
+  return { mindmap, keys: keys as Record<keyof typeof ids, string> };
+}
 
+/** The map as one side holds it: without places, which are the page's, without folding, which may be, and without times. */
+export function content(nodes: Iterable<MindmapNode>, edges: Iterable<MindmapEdge>) {
+  const stored = ({
+    pos_x,
+    pos_y,
+    collapsed,
+    updated_at,
+    from_question,
+    ...node
+  }: MindmapNode & { from_question?: number }) => node;
+  const sorted = <T extends { id: number }>(records: Iterable<T>) =>
+    [...records].sort((one, other) => one.id - other.id);
+  return { nodes: sorted(nodes).map(stored), edges: sorted(edges) };
+}
+
+export async function openTestMap() {
+  const host = startTestHost();
+  const { mindmap, keys } = createTestMap();
   const scope = createWorkspaceScope();
   const canvas = createTestCanvas(scope);
   scope.attachCanvas(canvas);
   await scope.load(mindmap);
   canvas.relayout.mockClear();
 
-  const stored = ({ pos_x, pos_y, collapsed, ...node }: MindmapNode) => node;
-  const sorted = <T extends { id: number }>(records: Iterable<T>) =>
-    [...records].sort((one, other) => one.id - other.id);
+  const stored = () => readMindmap(mindmap.id)!;
   return {
     host,
     scope,
     canvas,
     mindmap,
-    /** The keys of the nodes by title. */
-    keys: Object.fromEntries([root, a, a1, b, b1, b2].map((node) => [node.title, String(node.id)])) as Record<
-      '图' | 'A' | 'a1' | 'B' | 'b1' | 'b2',
-      string
-    >,
+    keys,
     node: (key: string) => scope.mm.mindmapState.nodes.get(key),
-    pageMap: () => ({
-      nodes: sorted(scope.mm.mindmapState.nodes.values()).map(stored),
-      edges: sorted(scope.mm.mindmapState.edges.values()),
-    }),
-    hostMap: () => ({ nodes: sorted(host.nodes.values()).map(stored), edges: sorted(host.edges.values()) }),
+    /** The node as the database holds it. */
+    storedNode: (key: string) => stored().nodes.find((node) => String(node.id) === key),
+    pageMap: () => content(scope.mm.mindmapState.nodes.values(), scope.mm.mindmapState.edges.values()),
+    hostMap: () => content(stored().nodes, stored().edges),
     /** Until all work that has been asked for is done. */
     settle: () => scope.inTurn(async () => {}),
   };

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { addChild, deleteBranches, editNode, moveBranch, reorder } from '../../db/maps/edits.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import { openTestMap, type TestMap } from './scope.fixture.ts';
 
@@ -17,10 +18,10 @@ it('shows the newest content when an older read comes back last', async () => {
     letGo = resolve;
   });
   let reads = 0;
-  host.intercept((channel) => (channel === 'db:getNodes' && ++reads === 1 ? slow : undefined));
+  host.intercept((channel) => (channel === 'db:readMindmap' && ++reads === 1 ? slow : undefined));
   const older = scope.load();
   await eventually(() => expect(reads).toBe(1));
-  host.updateNode({ id: Number(keys.A), title: '新' });
+  editNode({ id: Number(keys.A), title: '新' });
   const newer = scope.load();
   setTimeout(letGo, 5);
   await Promise.all([older, newer]);
@@ -28,13 +29,14 @@ it('shows the newest content when an older read comes back last', async () => {
 });
 
 it('keeps undo, folding and the place of the selected card when only the content changed', async () => {
-  const { scope, host, keys, node } = map;
+  const { scope, keys, node } = map;
   await scope.edits.editNode(keys.A, { title: '甲' });
   scope.mm.updateNode(keys.A, { collapsed: 1 });
   scope.cv.selectNode(keys.B);
   scope.relayout();
   const { pos_x, pos_y } = node(keys.B)!;
-  const added = host.addNode(node(keys.图)!, '上课加的', { sort_order: -1 });
+  const added = addChild(Number(keys.图), { title: '上课加的' }).nodes[0]!;
+  reorder(added.id, Number(keys.A), 'before');
 
   await scope.load(undefined, { preserveUndo: true, keepViewport: true });
   expect(node(String(added.id))).toBeDefined();
@@ -52,9 +54,46 @@ it('leaves the map and its undo history alone when it cannot be read', async () 
   await scope.edits.editNode(keys.A, { title: '甲' });
   const before = map.pageMap();
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
-  host.fail('db:getEdges');
+  host.fail('db:readMindmap');
   await scope.load();
   expect(error.mock.calls[0]![0]).toBe('Failed to load mindmap:');
   expect(map.pageMap()).toEqual(before);
   expect(scope.undo.canUndo()).toBe(true);
+});
+
+describe('a change that another device makes', () => {
+  it('shows without a reading of the map, and leaves undo, folding and selection alone', async () => {
+    const { scope, keys, host, node } = map;
+    await scope.edits.editNode(keys.A, { title: '甲' });
+    scope.mm.updateNode(keys.B, { collapsed: 1 });
+    scope.cv.selectNode(keys.a1);
+    scope.cv.selectNode(keys.b1);
+    host.calls.length = 0;
+    const changes = [
+      editNode({ id: Number(keys.B), collapsed: 0, title: '乙' }),
+      moveBranch(Number(keys.A), Number(keys.b2)),
+      deleteBranches(map.mindmap.id, [Number(keys.b1)]),
+    ];
+    for (const change of changes) await scope.follow(change);
+    expect(map.pageMap()).toEqual(map.hostMap());
+    expect(node(keys.B)).toMatchObject({ collapsed: 1, title: '乙' });
+    expect([...scope.cv.canvasState.selectedNodeIds]).toEqual([keys.a1]);
+    expect(host.calls).toEqual([]);
+    expect(scope.undo.canUndo()).toBe(true);
+  });
+
+  it('is not taken in twice, and one that went unheard is made up for', async () => {
+    const { scope, keys, host } = map;
+    const first = editNode({ id: Number(keys.A), title: '一' });
+    const second = editNode({ id: Number(keys.A), title: '二' });
+    const third = addChild(Number(keys.A), { title: '三' });
+    await scope.follow(second);
+    await scope.follow(first);
+    await scope.follow(third);
+    await map.settle();
+    expect(map.pageMap()).toEqual(map.hostMap());
+    host.calls.length = 0;
+    await scope.catchUp();
+    expect(host.calls).toEqual([]);
+  });
 });

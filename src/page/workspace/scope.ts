@@ -1,9 +1,12 @@
 /** Everything the page keeps of one map while it is open. */
 import { batch, createSignal } from 'solid-js';
+import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createCardUiState } from '../canvas/card/state.ts';
 import { createCanvasViewStore, createMindmapStore } from '../canvas/stores.ts';
 import { createQueue } from '../ui/queue.ts';
+import { showAnswer } from './answers.ts';
+import { type Folding, isRearranged, shownFolding, takeIn } from './changes.ts';
 import { createMapEdits } from './edits.ts';
 import { loadMindmapGraph } from './graph.ts';
 import type { MapCanvas, OpenMap } from './openMap.ts';
@@ -16,13 +19,16 @@ interface LoadOptions {
 }
 
 /** For a map whose content may have changed, but not its shape: whoever works on it goes on as before. */
-export const CONTENT_ONLY: LoadOptions = { preserveUndo: true, keepViewport: true };
+const CONTENT_ONLY: LoadOptions = { preserveUndo: true, keepViewport: true };
 
 export function createWorkspaceScope() {
   const mm = createMindmapStore();
   const cv = createCanvasViewStore();
   const inTurn = createQueue();
   let canvas: MapCanvas | null = null;
+  /** The version of the map that is shown, and the newest that is known of: infinite when there may be any. */
+  let shownVersion = -1;
+  let newestVersion = 0;
 
   const map: OpenMap = {
     mm,
@@ -31,31 +37,61 @@ export function createWorkspaceScope() {
     relayout(anchor = [...cv.canvasState.selectedNodeIds][0], mode) {
       canvas?.relayout(anchor, mode);
     },
-    reload: () => void load(undefined, CONTENT_ONLY),
+    show(change, folding = new Map()) {
+      const step = { change, folding: shownFolding(mm, change) };
+      // A step of another device has gone unheard.
+      if (change.version - (isUnchanged(change) ? 0 : 1) > shownVersion) map.reload();
+      if (change.version > shownVersion) batch(() => putOnMap(change, folding));
+      return step;
+    },
+    reload() {
+      newestVersion = Number.POSITIVE_INFINITY;
+      void catchUp();
+    },
   };
   const undo = createUndoManager(map);
   const edits = createMapEdits(map, undo);
   const [foreground, setForeground] = createSignal(false);
 
-  /** Shows a map as the database holds it: the given one, or again the one that is open. False when that has failed. */
-  function load(record?: Mindmap, { preserveUndo, keepViewport }: LoadOptions = {}): Promise<boolean> {
+  function putOnMap(change: MapChange, folding: Folding): void {
+    takeIn(mm, change, folding);
+    shownVersion = change.version;
+    const selected = [...cv.canvasState.selectedNodeIds];
+    const left = selected.filter((key) => mm.mindmapState.nodes.has(key));
+    if (left.length === selected.length) return;
+    cv.clearSelection();
+    for (const key of left) cv.selectNode(key);
+  }
+
+  async function read(mindmapId: number, { preserveUndo, keepViewport }: LoadOptions): Promise<void> {
+    newestVersion = 0;
+    try {
+      const graph = await loadMindmapGraph(mindmapId);
+      // A map that was deleted closes by itself.
+      if (!graph) return;
+      if (!preserveUndo) undo.clearUndoHistory();
+      batch(() => {
+        mm.setMindmap(graph.mindmap);
+        canvas?.showMap(graph.nodes, graph.edges, keepViewport);
+      });
+      shownVersion = graph.mindmap.version;
+    } catch (error) {
+      console.error('Failed to load mindmap:', error);
+      newestVersion = Number.POSITIVE_INFINITY;
+    }
+  }
+
+  /** Reads the map, unless the page is up to date when this is its turn. */
+  function catchUp(mindmap?: Mindmap): Promise<void> {
     return inTurn(async () => {
-      const mindmap = record ?? mm.mindmapState.mindmap;
-      if (!mindmap) return true;
-      try {
-        const { nodes, edges } = await loadMindmapGraph(mindmap.id);
-        if (!preserveUndo) undo.clearUndoHistory();
-        batch(() => {
-          mm.setMindmap(mindmap);
-          canvas?.showMap(nodes, edges, keepViewport);
-        });
-        return true;
-      } catch (error) {
-        console.error('Failed to load mindmap:', error);
-        return false;
-      }
+      const shown = mm.mindmapState.mindmap;
+      const id = (shown ?? mindmap)?.id;
+      if (id !== undefined && shownVersion < newestVersion) await read(id, shown ? CONTENT_ONLY : {});
     });
   }
+
+  /** Does something with a change when it is its turn, if the map is shown at all. */
+  const whenShown = (work: () => void) => inTurn(async () => void (mm.mindmapState.mindmap && work()));
 
   return {
     mm,
@@ -67,7 +103,25 @@ export function createWorkspaceScope() {
     setForeground,
     inTurn,
     relayout: map.relayout,
-    load,
+    catchUp,
+    /** The map has reached a version, or may have changed unheard. */
+    hear(version = Number.POSITIVE_INFINITY): void {
+      newestVersion = Math.max(newestVersion, version);
+    },
+    /** Shows a map as the database holds it: the given one, or again the one that is open. */
+    load: (mindmap?: Mindmap, options: LoadOptions = {}) =>
+      inTurn(async () => {
+        const id = (mindmap ?? mm.mindmapState.mindmap)?.id;
+        if (id !== undefined) await read(id, options);
+      }),
+    /** Takes in what another device has changed, and leaves the user where they are. */
+    follow: (change: MapChange) =>
+      whenShown(() => {
+        if (change.version <= shownVersion) return;
+        map.show(change, shownFolding(mm, change));
+        if (isRearranged(change)) map.relayout();
+      }),
+    showAnswer: (change: MapChange) => whenShown(() => showAnswer(map, undo, change)),
     /** The canvas that draws the map from now on, or null when it goes. */
     attachCanvas(next: MapCanvas | null): void {
       canvas = next;

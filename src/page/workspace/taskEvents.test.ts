@@ -1,221 +1,193 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { landResult } from '../../ai/landing.ts';
+import { getTaskById, insertTask, updateTask } from '../../ai/taskRows.ts';
+import { createTask } from '../../ai/tasks.ts';
+import { broadcast } from '../../base/events.ts';
+import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
+import { getDatabase } from '../../db/index.ts';
+import { addChild } from '../../db/maps/edits.ts';
+import { createMindmap, deleteMindmap } from '../../db/maps/mindmaps.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
-import type { MindmapNode } from '../../shared/records/mindmap.ts';
-import type { Task, TaskType } from '../../shared/records/task.ts';
-import { createMemoryHost, type MemoryHost } from './memoryHost.fixture.ts';
-import { closeWorkspace, openWorkspace, workspaces } from './registry.ts';
+import type { TaskType } from '../../shared/records/task.ts';
+import { closeWorkspace, openWorkspace, setEditorPageShown, workspaces } from './registry.ts';
 import { isTaskRunning } from './runningTasks.ts';
-import { createTestCanvas } from './scope.fixture.ts';
+import { createTestCanvas, createTestMap } from './scope.fixture.ts';
 import { subscribeTaskEvents } from './taskEvents.ts';
 import type { Workspace } from './workspace.ts';
 
-let host: MemoryHost;
-let workspace: Workspace;
-let root: MindmapNode;
-let node: MindmapNode;
+let host: TestHost;
 let lastTaskId = 0;
+let workspace: Workspace;
+let keys: ReturnType<typeof createTestMap>['keys'];
 
 beforeEach(async () => {
-  host = createMemoryHost();
-  globalThis.desktopAPI = host.api;
+  host = startTestHost();
+  // The page never forgets a task that has ended, so each test has ids of its own.
+  lastTaskId += 100;
+  getDatabase().prepare(`INSERT INTO sqlite_sequence (name, seq) VALUES ('tasks', ?)`).run(lastTaskId);
   subscribeTaskEvents();
-  const mindmap = host.createMindmap('图');
-  root = host.addRoot(mindmap);
-  node = host.addNode(root, '光', { content: '旧', description: '{"__deck":"旧"}' });
-  workspace = openWorkspace(mindmap);
+  const map = createTestMap();
+  keys = map.keys;
+  workspace = openWorkspace(map.mindmap);
   workspace.attachEngine(createTestCanvas(workspace.scope));
-  await settle();
+  await shows('b2');
 });
 afterEach(() => {
   for (const { mindmapId } of workspaces()) closeWorkspace(mindmapId);
+  setEditorPageShown(false);
   vi.restoreAllMocks();
 });
 
-const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
-const shown = () => [...workspace.scope.mm.mindmapState.nodes.values()];
-const lookups = () => host.calls.filter((channel) => channel === 'ai:getTasks').length;
+const titles = () => Array.from(workspace.scope.mm.mindmapState.nodes.values(), (node) => node.title);
+const shows = (title: string) => eventually(() => expect(titles()).toContain(title));
 
-function taskRow(task_type: TaskType, fields: Partial<Task> = {}): Task {
-  const id = ++lastTaskId;
-  const place = { mindmap_id: workspace.mindmapId, node_id: node.id };
-  return { id, task_type, status: 'pending', input_params: '{}', ...place, ...fields } as Task;
-}
+const start = (task_type: TaskType, fields: object = {}): number =>
+  createTask({ task_type, mindmap_id: workspace.mindmapId, node_id: Number(keys.A), ...fields }).id;
 
-function start(task_type: TaskType, fields?: Partial<Task>): Task {
-  const task = taskRow(task_type, fields);
-  host.emit('task:created', task);
-  return task;
+/** As the host ends a task. */
+function complete(id: number, result: Record<string, unknown>): void {
+  const landing = landResult(getTaskById(id)!, result);
+  updateTask(id, { status: 'completed' });
+  broadcast('task:complete', { id, result, ...landing });
 }
 
 describe('the record of running tasks', () => {
   it('keeps a map busy until its last task has ended, without asking the host', () => {
-    const first = start('expand');
-    const second = start('source_map');
+    host.calls.length = 0;
+    const [first, second] = [start('expand'), start('source_map')];
     const elsewhere = start('recap', { mindmap_id: null });
-    host.emit('task:progress', { id: first.id, progress: 10 });
+    broadcast('task:progress', { id: first, progress: 10 });
     expect([workspace.busy(), workspace.sourceMapGenerating()]).toEqual([true, true]);
-    host.emit('task:complete', { id: second.id, result: { nodes: [] } });
+    broadcast('task:complete', { id: second, result: { nodes: [] } });
     expect([workspace.busy(), workspace.sourceMapGenerating()]).toEqual([true, false]);
-    host.emit('task:error', { id: first.id, error: '停了' });
+    broadcast('task:error', { id: first, error: '停了' });
     expect([workspace.busy(), isTaskRunning()]).toEqual([false, true]);
-    host.emit('task:error', { id: elsewhere.id, error: '停了' });
+    broadcast('task:error', { id: elsewhere, error: '停了' });
     expect(isTaskRunning()).toBe(false);
-    expect(lookups()).toBe(0);
+    expect(host.calls).toEqual([]);
   });
 
-  it('looks up a task that began before the page did, once', async () => {
-    const task = taskRow('recap', { status: 'running' });
-    host.tasks.push(task);
-    for (const progress of [20, 40, 60]) host.emit('task:progress', { id: task.id, progress });
-    await settle();
-    expect(workspace.busy()).toBe(true);
-    expect(lookups()).toBe(1);
-    host.emit('task:error', { id: task.id, error: '停了' });
-    expect(workspace.busy()).toBe(false);
-  });
+  it('looks up a task that began before the page did, once, and forgets it for good when it ends', async () => {
+    const [early, late] = [1, 2].map(() => insertTask('recap', {}, workspace.mindmapId, null).id);
+    host.calls.length = 0;
+    for (const progress of [20, 40, 60]) broadcast('task:progress', { id: early!, progress });
+    await eventually(() => expect(workspace.busy()).toBe(true));
+    expect(host.calls).toEqual(['ai:getTask']);
+    broadcast('task:error', { id: early!, error: '停了' });
 
-  it('is not brought back by a lookup that is answered after the end', async () => {
-    const task = taskRow('enrich', { status: 'running' });
-    host.tasks.push(task);
-    host.intercept((channel) => (channel === 'ai:getTasks' ? settle() : undefined));
-    host.emit('task:progress', { id: task.id, progress: 100 });
-    host.emit('task:complete', { id: task.id, result: { description: '新的' } });
-    await settle();
-    await settle();
+    // The answer comes when the task has ended already.
+    broadcast('task:progress', { id: late!, progress: 20 });
+    broadcast('task:error', { id: late!, error: '停了' });
+    await host.api.ai.getTask(late!);
     expect(workspace.busy()).toBe(false);
-    await eventually(() => expect(host.nodes.get(node.id)!.description).toBe('{"__deck":"新的"}'));
   });
 });
 
 describe('what happened while the connection was broken', () => {
-  const resume = async () => {
-    window.dispatchEvent(new Event(EVENTS_RESUMED));
-    await settle();
-    await settle();
-  };
-  /** A task that ends unheard. */
-  function endUnheard(task_type: TaskType, fields: Partial<Task>): void {
-    host.tasks.push({ ...start(task_type), ...fields });
-  }
+  const resume = () => window.dispatchEvent(new Event(EVENTS_RESUMED));
 
-  it('is made up for: the map is read again, and tasks come to their end', async () => {
-    endUnheard('expand', { status: 'completed', result: '{"nodes":[{"title":"折射"}]}' });
-    endUnheard('enrich', { status: 'failed', result: '{}' });
-    start('recap');
-    host.addNode(root, '在手机上加的');
-    await resume();
-    expect(shown().map((each) => each.title)).toEqual(['图', '光', '在手机上加的', '折射']);
-    expect([workspace.busy(), isTaskRunning()]).toEqual([false, false]);
-  });
+  it('is made up for: the map is read again if it has changed, and tasks come to their end', async () => {
+    const id = start('expand');
+    updateTask(id, { status: 'completed' });
+    addChild(Number(keys.A), { title: '在手机上加的' });
+    host.calls.length = 0;
+    resume();
+    await shows('在手机上加的');
+    await eventually(() => expect([workspace.busy(), isTaskRunning()]).toEqual([false, false]));
+    expect(host.calls.filter((channel) => channel === 'db:readMindmap')).toHaveLength(1);
 
-  it('does not bring back a text that was edited since another device had received it', async () => {
-    const description = 'AI 写的';
-    endUnheard('enrich', { status: 'completed', result: JSON.stringify({ description }) });
-    const { id: task_id } = host.tasks.at(-1)!;
-    await host.api.db.writeTaskTexts({ task_id, id: node.id, description });
-    host.updateNode({ id: node.id, description: '后来改的' });
-    await resume();
-    expect(host.nodes.get(node.id)!.description).toContain('后来改的');
-    expect(shown().find((each) => each.id === node.id)!.description).toContain('后来改的');
+    host.calls.length = 0;
+    resume();
+    await eventually(() => expect(host.calls).toContain('db:getMindmap'));
+    await workspace.scope.inTurn(async () => {});
+    expect(host.calls).not.toContain('db:readMindmap');
   });
 
   it('closes a map that was deleted', async () => {
-    vi.spyOn(host.api.db, 'listMindmaps').mockResolvedValue([]);
-    await resume();
-    expect(workspaces()).toEqual([]);
+    deleteMindmap(workspace.mindmapId);
+    resume();
+    await eventually(() => expect(workspaces()).toEqual([]));
   });
 });
 
-describe('a result', () => {
-  const items = [{ title: '折射', children: [{ title: '棱镜' }] }, { title: '反射' }, { title: '散射' }];
+describe('an answer that the host has put on the map', () => {
+  const nodes = [{ title: '折射', children: [{ title: '棱镜' }] }, { title: '反射' }];
 
-  it('is inserted once, though other pages insert it too and its end is told twice', async () => {
-    workspace.scope.mm.updateNode(String(node.id), { collapsed: 1 });
-    const task = start('expand');
-    const target = { mindmap_id: node.mindmap_id, parent_id: node.id };
-    await host.api.db.insertNodeTree({ task_id: task.id, ...target, items });
-    for (let i = 0; i < 2; i++) host.emit('task:complete', { id: task.id, result: { nodes: items } });
-    await settle();
-    const children = shown().filter((each) => each.parent_id === node.id);
-    expect(children.map((each) => [each.title, each.sort_order, each.node_type])).toEqual([
-      ['折射', 0, 'branch'],
-      ['反射', 1, 'leaf'],
-      ['散射', 2, 'leaf'],
-    ]);
-    expect(host.nodes.size).toBe(6);
-    expect(shown()).toHaveLength(6);
+  it('is shown and highlighted, and can be undone as a whole', async () => {
+    const { mm, cv, undo } = workspace.scope;
+    mm.updateNode(keys.A, { collapsed: 1 });
+    complete(start('expand'), { nodes });
+    await shows('棱镜');
+    const shown = [...mm.mindmapState.nodes.values()];
+    const made = shown.slice(-3);
+    expect(made.map((node) => node.title)).toEqual(['折射', '棱镜', '反射']);
+    expect([...cv.canvasState.highlightedNodeIds]).toEqual(made.map((node) => String(node.id)));
     // The new cards are there to be seen, each in a place of its own.
-    expect(shown().find((each) => each.id === node.id)!.collapsed).toBe(0);
-    expect(new Set(shown().map((each) => `${each.pos_x},${each.pos_y}`)).size).toBe(6);
+    expect(mm.mindmapState.nodes.get(keys.A)!.collapsed).toBe(0);
+    expect(new Set(shown.map((node) => `${node.pos_x},${node.pos_y}`)).size).toBe(shown.length);
+    await undo.undo();
+    expect(titles()).toHaveLength(6);
+    expect(undo.canUndo()).toBe(false);
   });
 
-  it('of a source text goes below the root', async () => {
-    const task = start('source_map', { node_id: null });
-    host.emit('task:complete', { id: task.id, result: { nodes: items } });
-    await settle();
-    expect(shown().filter((each) => each.parent_id === root.id)).toHaveLength(4);
-  });
-
-  it('that corrects a node can be undone, and changes only what it has new', async () => {
-    const task = start('correct');
-    host.tasks.push(task);
-    const result = { title: ' 光 ', content: ' ', description: '新' };
-    for (let i = 0; i < 2; i++) {
-      host.emit('task:complete', { id: task.id, result });
-      await settle();
-    }
-    const corrected = { title: '光', content: '旧', description: '{"__deck":"新"}' };
-    expect(host.nodes.get(node.id)).toMatchObject(corrected);
-    expect([...workspace.scope.cv.canvasState.highlightedNodeIds]).toEqual([String(node.id)]);
+  it('counts once, also when the page has heard of the change before', async () => {
+    const id = start('correct');
+    const landing = landResult(getTaskById(id)!, { title: '甲', description: '# 新' });
+    const { mindmap_id, version } = landing.change!;
+    broadcast('mindmap:nodes-changed', { mindmap_id, version, change: landing.change });
+    broadcast('task:complete', { id, result: {}, ...landing });
+    await shows('甲');
     await workspace.scope.undo.undo();
-    expect(host.nodes.get(node.id)).toEqual(node);
+    expect(titles()).toContain('A');
     expect(workspace.scope.undo.canUndo()).toBe(false);
   });
 
-  it.each([
-    ['a blank description', 'enrich', { description: '  ' }],
-    ['nothing new', 'correct', { title: '光', content: ' ' }],
-    ['another kind of task', 'recap', { description: '新' }],
-  ] as const)('with %s changes nothing', async (_, type, result) => {
-    const before = [...host.nodes.values()];
-    host.emit('task:complete', { id: start(type).id, result });
-    await settle();
-    expect([...host.nodes.values()]).toEqual(before);
-    expect(workspace.scope.undo.canUndo()).toBe(false);
-  });
-
-  it('that is a whole map opens it, with the passages it rests on', async () => {
-    const source = (name: string) => ({
-      doc_filepath: `/${name}`,
-      doc_filename: name,
-      chunk_content: `${name}的原文`,
-    });
-    host.settings.set(`rag_sources_${workspace.mindmapId}`, [source('一.pdf'), source('二.pdf')]);
-    const input = { prompt: '量子', mindmap_id: workspace.mindmapId };
-    const task = start('generate', { node_id: null, input_params: JSON.stringify(input) });
-    host.emit('task:complete', { id: task.id, result: { nodes: items } });
-    await settle();
-    const opened = workspaces().at(-1)!;
-    expect([opened.title(), opened.active()]).toEqual(['量子', true]);
-    const newRoot = [...host.nodes.values()].find((each) => each.mindmap_id === opened.mindmapId)!;
-    expect(newRoot).toMatchObject({
-      node_type: 'root',
-      title: '量子',
-      source_doc: '/一.pdf',
-      source_chunk: '### 来源 1（一.pdf）\n\n一.pdf的原文\n\n---\n\n### 来源 2（二.pdf）\n\n二.pdf的原文',
-    });
+  it('that is a whole map opens it, but takes nobody away from another one', async () => {
+    const generate = (mindmap_id: number | null) =>
+      complete(start('generate', { prompt: '量子', mindmap_id, node_id: null }), { nodes });
+    const opened = () => workspaces().map((each) => [each.title(), each.active()]);
+    setEditorPageShown(true);
+    generate(null);
+    expect(opened()).toEqual([['图', true]]);
+    generate(workspace.mindmapId);
+    expect(opened()).toEqual([
+      ['图', false],
+      ['量子', true],
+    ]);
+    setEditorPageShown(false);
+    generate(null);
+    expect(opened()).toHaveLength(3);
   });
 });
 
-it('follows the changes that the host makes by itself', async () => {
-  await workspace.scope.edits.editNode(String(node.id), { title: '光学' });
-  host.addNode(node, '课上加的');
-  host.emit('mindmap:nodes-changed', { mindmap_id: workspace.mindmapId });
-  await settle();
-  expect(shown()).toHaveLength(3);
-  expect(workspace.scope.undo.canUndo()).toBe(true);
-  host.emit('mindmap:nodes-changed', { mindmap_id: workspace.mindmapId, restructured: true });
-  await settle();
-  expect(workspace.scope.undo.canUndo()).toBe(false);
+describe('what another device changes', () => {
+  it('shows at once, whatever the way it is made', async () => {
+    const { db } = host.api;
+    await db.addChild(Number(keys.A), { title: '一' });
+    await shows('一');
+    const many = Array.from({ length: 120 }, (_, i) => ({ title: `多 ${i}` }));
+    const { change } = landResult(getTaskById(start('expand'))!, { nodes: many });
+    broadcast('mindmap:nodes-changed', { mindmap_id: workspace.mindmapId, version: change!.version });
+    await shows('多 119');
+    await db.createNode({ mindmap_id: workspace.mindmapId, parent_id: Number(keys.A), title: '单' });
+    await shows('单');
+  });
+
+  it('leaves the undo history alone, unless nothing is where it was', async () => {
+    const { edits, undo } = workspace.scope;
+    await edits.editNode(keys.A, { title: '甲' });
+    await host.api.db.editNode({ id: Number(keys.B), title: '乙' });
+    await shows('乙');
+    expect(undo.canUndo()).toBe(true);
+    broadcast('mindmap:nodes-changed', { mindmap_id: workspace.mindmapId, restructured: true });
+    await eventually(() => expect(undo.canUndo()).toBe(false));
+  });
+
+  it('is not asked for when the map is not open', () => {
+    host.calls.length = 0;
+    const { id } = createMindmap({ title: '别的' });
+    broadcast('mindmap:nodes-changed', { mindmap_id: id });
+    expect(host.calls).toEqual([]);
+  });
 });

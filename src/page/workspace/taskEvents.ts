@@ -1,44 +1,33 @@
 /** Where the host's events reach the open maps. */
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
-import type { Task } from '../../shared/records/task.ts';
-import { catchUpOpenWorkspaces, closeDeletedWorkspaces, findWorkspace } from './registry.ts';
-import { endMissedTasks, endTask, findTaskById, hasEnded, noteProgress, noteTask } from './runningTasks.ts';
-import { CONTENT_ONLY } from './scope.ts';
-import { applyTaskResult } from './taskResults.ts';
+import type { EventMap } from '../../shared/api/events.ts';
+import { catchUpOpenWorkspaces, findWorkspace, openWorkspace, workspaces } from './registry.ts';
+import { endMissedTasks, endTask, noteProgress, noteTask } from './runningTasks.ts';
 
 /** To be called once, before anything else of the page starts: the subscriptions last as long as the page. */
 export function subscribeTaskEvents(): void {
   desktopAPI.onTaskCreated(noteTask);
   desktopAPI.onTaskProgress(({ id }) => void noteProgress(id));
   desktopAPI.onTaskError(({ id }) => endTask(id));
-  desktopAPI.onTaskComplete(async ({ id, result }) => {
-    if (hasEnded(id)) return;
-    const task = endTask(id) ?? (await findTaskById(id));
-    if (task) await handleResult(task, result);
+  desktopAPI.onTaskComplete(showResult);
+  desktopAPI.onMindmapNodesChanged((event) => findWorkspace(event.mindmap_id)?.follow(event));
+  desktopAPI.onMindmapListChanged(() => void catchUpOpenWorkspaces());
+  window.addEventListener(EVENTS_RESUMED, () => {
+    void catchUpOpenWorkspaces();
+    void endMissedTasks();
   });
-  desktopAPI.onMindmapNodesChanged(({ mindmap_id, restructured }) => {
-    void findWorkspace(mindmap_id)?.load(undefined, restructured ? {} : CONTENT_ONLY);
-  });
-  desktopAPI.onMindmapListChanged(() => void closeDeletedWorkspaces());
-  window.addEventListener(EVENTS_RESUMED, () => void catchUp());
-  // Nobody tells of edits on other devices; whoever comes back sees them.
+  // A page that sleeps in the background may have missed something.
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') void catchUpOpenWorkspaces();
   });
 }
 
-async function handleResult(task: Task, result: unknown): Promise<void> {
-  try {
-    await applyTaskResult(task, result);
-  } catch (error) {
-    console.error('Failed to handle task completion:', error);
-  }
-}
-
-/** Results that came while the connection was broken are in the tasks' rows. */
-async function catchUp(): Promise<void> {
-  await catchUpOpenWorkspaces();
-  for (const task of await endMissedTasks()) {
-    if (task.status === 'completed') await handleResult(task, JSON.parse(task.result));
-  }
+/** The host has written the result already. */
+function showResult({ id, change, mindmap }: EventMap['task:complete']): void {
+  const task = endTask(id);
+  if (change) void findWorkspace(change.mindmap_id)?.scope.showAnswer(change);
+  if (!mindmap) return;
+  // Whoever works on another map than the one from which this one was asked for is not taken away from it.
+  const inFront = workspaces().find((workspace) => workspace.scope.foreground());
+  if (!inFront || inFront.mindmapId === task?.mindmap_id) openWorkspace(mindmap);
 }

@@ -1,16 +1,20 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { deleteBranches, editNode, insertBelow } from '../../db/maps/edits.ts';
 import { openTestMap, type TestMap } from './scope.fixture.ts';
 
 let map: TestMap;
+const alerts = vi.fn();
 beforeEach(async () => {
   map = await openTestMap();
+  vi.stubGlobal('alert', alerts.mockReset());
 });
 afterEach(() => {
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
 
 it('undoes a chain of edits to exactly the map that was there, and redoes it', async () => {
-  const { scope, keys, host } = map;
+  const { scope, keys } = map;
   const { edits, undo } = scope;
   const states = [map.hostMap()];
   const work = [
@@ -29,9 +33,6 @@ it('undoes a chain of edits to exactly the map that was there, and redoes it', a
     await undo.undo();
     expect(map.hostMap()).toEqual(expected);
     expect(map.pageMap()).toEqual(expected);
-    for (const { parent_id } of host.nodes.values()) {
-      if (parent_id !== null) expect(host.nodes.has(parent_id)).toBe(true);
-    }
   }
   expect(undo.canUndo()).toBe(false);
   for (const expected of states.slice(1)) {
@@ -43,59 +44,54 @@ it('undoes a chain of edits to exactly the map that was there, and redoes it', a
 });
 
 it('keeps an answer that came after the question when the question is undone and redone', async () => {
-  const { scope, keys, host } = map;
-  const key = (await scope.edits.addChild(keys.A, {
-    title: '为什么？',
-    content: '原文',
-    from_question: true,
-  }))!;
-  const answer = '{"__deck":1,"slides":[]}';
-  const asked = host.updateNode({ id: Number(key), description: answer });
-  const below = host.addNode(asked, '展开的');
-  await scope.load(undefined, { preserveUndo: true, keepViewport: true });
+  const { scope, keys } = map;
+  const question = { title: '为什么？', content: '原文', from_question: true };
+  const key = (await scope.edits.addChild(keys.A, question))!;
+  await scope.showAnswer(editNode({ id: Number(key), description: '# 答' }));
+  await scope.follow(insertBelow(Number(key), [{ title: '展开的' }]));
   const before = map.hostMap();
 
   await scope.undo.undo();
-  expect(host.nodes.has(below.id)).toBe(false);
+  expect(map.storedNode(key)).toBeUndefined();
   await scope.undo.redo();
-  expect(map.node(key)?.description).toBe(answer);
   expect(map.hostMap()).toEqual(before);
   expect(map.pageMap()).toEqual(before);
 });
 
-it.each([
-  ['first', 1],
-  ['later', 2],
-])('leaves a step to be tried again when its %s call fails', async (_, nth) => {
+it('says that a step has failed, and leaves it to be tried again', async () => {
   const { scope, keys, host } = map;
-  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
   const start = map.hostMap();
   await scope.edits.reorder(keys.b2, keys.b1, 'before');
-  await scope.edits.reorder(keys.B, keys.A, 'before');
   const before = map.hostMap();
-  host.fail('db:updateNode', nth);
+  host.fail('db:takeBack');
   await scope.undo.undo();
   await map.settle();
-  expect(error.mock.calls[0]![0]).toBe('[undo] failed to restore sort_order in DB:');
-  expect(map.hostMap()).toEqual(before);
+  expect(alerts.mock.calls).toEqual([['撤销失败: 没连上']]);
   expect(map.pageMap()).toEqual(before);
   expect(scope.undo.canRedo()).toBe(false);
 
   host.intercept(() => {});
   await scope.undo.undo();
-  await scope.undo.undo();
   expect(map.hostMap()).toEqual(start);
 });
 
-it('is not stuck for ever on a node that another device has deleted', async () => {
-  const { scope, keys, host } = map;
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+it('passes over what another device has deleted, and still has it when it comes back', async () => {
+  const { scope, keys, node } = map;
   await scope.edits.editNode(keys.B, { title: '乙' });
-  await scope.edits.editNode(keys.a1, { title: '甲一' });
-  await host.api.db.deleteNode(Number(keys.a1));
-  for (let i = 0; i < 3; i++) await scope.undo.undo();
-  expect(map.node(keys.a1)).toBeUndefined();
-  expect(map.node(keys.B)!.title).toBe('B');
+  await scope.edits.deleteSubtree(keys.a1);
+  const elsewhere = deleteBranches(map.mindmap.id, [Number(keys.A)]);
+  await scope.follow(elsewhere);
+  await scope.undo.undo();
+  await scope.undo.undo();
+  expect([node(keys.a1), node(keys.B)!.title]).toEqual([undefined, 'B']);
+
+  await scope.follow(await map.host.api.db.takeBack(elsewhere));
+  await scope.undo.redo();
+  await scope.undo.redo();
+  await scope.undo.undo();
+  expect(node(keys.a1)!.parent_id).toBe(Number(keys.A));
+  expect(map.pageMap()).toEqual(map.hostMap());
 });
 
 it('holds a second step until the first is done', async () => {

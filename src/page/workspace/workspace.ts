@@ -1,10 +1,11 @@
 /** One open map: its scope, and what the title bar and the other pages see of it. */
 import type { Accessor } from 'solid-js';
+import type { EventMap } from '../../shared/api/events.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createQueue } from '../ui/queue.ts';
 import type { MapCanvas } from './openMap.ts';
 import { isMapBusy, isSourceMapGenerating } from './runningTasks.ts';
-import { CONTENT_ONLY, createWorkspaceScope } from './scope.ts';
+import { createWorkspaceScope } from './scope.ts';
 
 const hiddenLoads = createQueue();
 let frontLoad: Promise<void> | undefined;
@@ -14,16 +15,16 @@ export function createWorkspace(record: Mindmap, activeId: Accessor<number | nul
   const scope = createWorkspaceScope();
   const active = () => activeId() === mindmapId;
   let attached = false;
-  /** The database may hold more than is shown: before the first load, and when the page has missed something. */
-  let behind = true;
 
-  /** Brings the map up to date, unless it is or the canvas isn't there yet. */
+  /** Brings the map up to date, unless the canvas isn't there yet. */
   async function loadNow(): Promise<void> {
-    if (!attached || !behind) return;
-    behind = false;
-    const isShown = scope.mm.mindmapState.mindmap !== null;
-    const loaded = await (isShown ? scope.load(undefined, CONTENT_ONLY) : scope.load(record));
-    if (!loaded) behind = true;
+    if (attached) await scope.catchUp(record);
+  }
+
+  /** The map has a newer version, or may have one. Hidden maps are read when they are shown. */
+  function expire(version?: number): void {
+    scope.hear(version);
+    if (active()) void loadNow();
   }
 
   return {
@@ -36,10 +37,12 @@ export function createWorkspace(record: Mindmap, activeId: Accessor<number | nul
     sourceMapGenerating: () => isSourceMapGenerating(mindmapId),
     load: scope.load,
     loadNow,
-    /** Something may have changed unheard. Hidden maps are read when they are shown. */
-    expire(): void {
-      behind = true;
-      if (active()) void loadNow();
+    expire,
+    /** Shows what the host, or another device, has changed. */
+    follow({ restructured, version, change }: EventMap['mindmap:nodes-changed']): void {
+      if (restructured) void scope.load();
+      else if (change) void scope.follow(change);
+      else expire(version);
     },
 
     /** The canvas is there: the map can be shown. Hidden maps wait for the one in front, and for one another. */

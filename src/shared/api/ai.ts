@@ -2,14 +2,16 @@ import type { Slide } from '../deck.ts';
 import type { LlmLogRecord } from '../records/llmLog.ts';
 import type { ProviderInput, ProviderTestResult } from '../records/provider.ts';
 import type { SlideAnimationResult, SlideRef } from '../records/slideAnimation.ts';
-import type { Task, TaskRequest } from '../records/task.ts';
+import type { Task, TaskRequest, TaskSummary } from '../records/task.ts';
 
 export interface AiChannels {
   /** Answers at once; the task's events tell how it goes on. */
   'ai:startTask': (request: TaskRequest) => Task;
   'ai:stopTask': (taskId: number) => void;
-  /** Newest first, each with its whole result. */
-  'ai:getTasks': () => Task[];
+  /** Newest first. */
+  'ai:getTasks': () => TaskSummary[];
+  /** The whole record, with everything that the task was given and has made. */
+  'ai:getTask': (taskId: number) => Task | null;
   'ai:deleteTask': (taskId: number) => void;
   'ai:testProvider': (provider: ProviderInput) => ProviderTestResult;
   'ai:getTaskLlmLogs': (taskId: number) => LlmLogRecord[];

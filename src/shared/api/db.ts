@@ -1,7 +1,6 @@
 import type { MapChange } from '../records/mapChange.ts';
 import type {
   EdgeInput,
-  InsertedTree,
   Mindmap,
   MindmapContent,
   MindmapCopy,
@@ -13,8 +12,6 @@ import type {
   NodeEdit,
   NodeInput,
   NodePatch,
-  NodesAndEdges,
-  NodeTreeInput,
 } from '../records/mindmap.ts';
 
 export interface DbChannels {
@@ -42,13 +39,9 @@ export interface DbChannels {
   'db:getNodes': (mindmapId: number) => MindmapNode[];
   'db:createNode': (input: NodeInput) => MindmapNode;
   'db:updateNode': (patch: NodePatch) => MindmapNode;
-  /** Answers what went: the node, all below it and every edge that touched them. */
-  'db:deleteNode': (id: number) => NodesAndEdges;
+  /** With all that hangs below it. */
+  'db:deleteNode': (id: number) => void;
   'db:getEdges': (mindmapId: number) => MindmapEdge[];
   'db:createEdge': (input: EdgeInput) => MindmapEdge;
   'db:deleteEdge': (id: number) => void;
-  'db:importMindmap': (copy: MindmapCopy) => Mindmap;
-  'db:insertNodeTree': (input: NodeTreeInput) => InsertedTree;
-  'db:writeTaskTexts': (patch: NodePatch & { task_id: number }) => MindmapNode;
-  'db:restoreNodes': (deleted: NodesAndEdges) => NodesAndEdges;
 }

@@ -1,11 +1,13 @@
 import type { MapChange } from '../records/mapChange.ts';
-import type { Task } from '../records/task.ts';
+import type { Mindmap } from '../records/mindmap.ts';
+import type { TaskSummary } from '../records/task.ts';
 
 /** Every event that the host pushes, with its payload. */
 export interface EventMap {
-  'task:created': Task;
+  'task:created': TaskSummary;
   'task:progress': { id: number; progress: number };
-  'task:complete': { id: number; result: unknown };
+  /** With what the result has changed on its map, or with the map that was made of it. */
+  'task:complete': { id: number; result: unknown; change?: MapChange; mindmap?: Mindmap };
   'task:error': { id: number; error: string };
   /** A map was made, renamed or deleted. */
   'mindmap:list-changed': null;

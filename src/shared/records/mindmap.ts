@@ -127,25 +127,6 @@ export interface MindmapContent {
   edges: MindmapEdge[];
 }
 
-/** Where a task's tree goes: below a node, or into a map made for it, whose root has the map's title. */
-export type TreeTarget =
-  | { mindmap_id: number; parent_id: number }
-  | { new_map: { title: string; source_doc?: string; source_chunk?: string } };
-
-export type NodeTreeInput = TreeTarget & { task_id: number; items: TreeItem[] };
-
-/** A piece of a map: what a deletion took, or what an insertion made. */
-export interface NodesAndEdges {
-  nodes: MindmapNode[];
-  edges: MindmapEdge[];
-}
-
-/** Its nodes come in the tree's order, each parent before its children. */
-export interface InsertedTree extends NodesAndEdges {
-  /** Null when the map has been deleted since. */
-  mindmap: Mindmap | null;
-}
-
 /** A whole map to make anew. Its nodes and edges name one another by their places in `nodes`, parents first. */
 export interface MindmapCopy {
   mindmap: MindmapInput;

@@ -46,3 +46,6 @@ export interface Task {
   updated_at: string;
   completed_at: string | null;
 }
+
+/** What the task center shows of a task: no result, and of its input only `prompt`, cut short, and `is_question`. */
+export type TaskSummary = Omit<Task, 'result'>;

@@ -38,7 +38,7 @@ export async function importBackup(): Promise<void> {
   setRunning(true);
   try {
     const copies = readBackup(await file.text());
-    for (const copy of copies ?? []) await desktopAPI.db.importMindmap(copy);
+    if (copies) await desktopAPI.db.importMindmaps(copies);
     alert(copies ? `成功导入 ${copies.length} 张思维导图` : '无效的备份文件');
   } catch (error) {
     console.error('Failed to import data:', error);
