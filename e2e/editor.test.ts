@@ -132,8 +132,11 @@ it('shows the pictures of a deck and runs none of its scripts', async () => {
   const { url } = await host.invoke('image:savePasted', { __binary: 'base64', data }, 'image/png');
   const simulation = `<script>
     fetch('${host.url}/api/invoke', { method: 'POST', body: '{}' }).then(
-      () => document.title = 'online', () => document.title = 'offline');
+      () => console.log('online'),
+      () => { console.log('offline'); location = '${host.url}/'; });
   </script>`;
+  const told: string[] = [];
+  page.on('console', (message) => told.push(message.text()));
   await openCard(
     JSON.stringify({
       __deck: 1,
@@ -152,8 +155,8 @@ it('shows the pictures of a deck and runs none of its scripts', async () => {
     expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1),
   );
   expect(await page.evaluate(() => 'hacked' in globalThis)).toBe(false);
-  const frame = await (await page.locator('.qo-sim-frame').elementHandle())!.contentFrame();
-  await eventually(async () => expect(await frame!.title()).toBe('offline'));
+  const refused = expect.stringContaining("frame-src 'none'");
+  await eventually(() => expect(told).toEqual(expect.arrayContaining(['offline', refused])));
 
   await page.keyboard.press('Escape');
   await picture.waitFor({ state: 'detached' });

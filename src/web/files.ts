@@ -102,6 +102,8 @@ export async function serveRendererFile(
     await sendFile(request, response, file, {
       'Content-Type': mimeType(file.path),
       'Cache-Control': file.path.endsWith('index.html') ? 'no-cache' : 'public, max-age=3600',
+      // A foreign site that shows the page in a frame could have people press buttons that they don't see.
+      'Content-Security-Policy': "frame-ancestors 'none'",
     });
   } catch (error) {
     log.error('[Web] serveRendererFile failed:', error);

@@ -442,6 +442,9 @@ describe('files', () => {
   ])('serves the page for %s', async (path, text, caching) => {
     const answer = await send('GET', path);
     expect(answer).toMatchObject({ status: 200, text });
-    expect(answer.headers['cache-control']).toBe(caching);
+    expect(answer.headers).toMatchObject({
+      'cache-control': caching,
+      'content-security-policy': "frame-ancestors 'none'",
+    });
   });
 });
