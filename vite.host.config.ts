@@ -1,8 +1,10 @@
 import { defineConfig } from 'vite';
+import { threads } from './scripts/threads.mjs';
 
 /** The host and the command-line tools as Node programs; their packages stay outside the bundles. */
 export default defineConfig({
   publicDir: false,
+  plugins: [threads()],
   build: {
     ssr: true,
     outDir: 'dist/host',

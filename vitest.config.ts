@@ -1,5 +1,6 @@
 import solid from 'vite-plugin-solid';
 import { defineConfig } from 'vitest/config';
+import { threads } from './scripts/threads.mjs';
 
 const pageTests = ['src/page/**/*.test.{ts,tsx}', 'src/bridge/**/*.test.ts'];
 
@@ -7,6 +8,7 @@ export default defineConfig({
   test: {
     projects: [
       {
+        plugins: [threads()],
         test: {
           name: 'host',
           environment: 'node',

@@ -1,3 +1,4 @@
+import { cutText } from './cutText.ts';
 import { isRecord } from './looseValues.ts';
 import { renderMathAsText } from './mathText.ts';
 
@@ -68,8 +69,7 @@ export function cleanChartText(value: unknown, max: number, strict: boolean): st
   if (value !== undefined && value !== null && typeof value !== 'string') return null;
   const text = (value ?? '').replace(/\s+/g, ' ').trim();
   if (strict) return text && text.length <= max ? text : null;
-  // A cut between the halves of an emoji would leave a broken character.
-  return text.length > max ? text.slice(0, max).replace(/[\ud800-\udbff]$/, '') : text;
+  return cutText(text, max);
 }
 
 /** A label can outgrow its limit when its math is written out; then the chart stays as it was. */

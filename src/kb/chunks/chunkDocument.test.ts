@@ -1,0 +1,133 @@
+import { describe, expect, it } from 'vitest';
+import { chunkDocument, documentTitle } from './chunkDocument.ts';
+import { splitSectionPieces } from './pieces.ts';
+import { isChapterHeading, selectSections, splitByChapterHeadings } from './sections.ts';
+import { estimateTokens } from './tokens.ts';
+
+const chunk = (text: string, fileType = 'txt') => chunkDocument({ text, fileType, docTitle: '书' });
+
+it('joins small paragraphs to one passage', () => {
+  const docTitle = documentTitle('report.final.txt');
+  expect(chunkDocument({ text: '甲一。\n\n乙二。\n \n丙三。\n', fileType: 'txt', docTitle })).toEqual([
+    {
+      headingPath: 'report.final > 章节 1',
+      content: '甲一。\n\n章节 2\n\n乙二。\n\n章节 3\n\n丙三。',
+      tokenCount: 16,
+    },
+  ]);
+  expect(chunk(' \n\n')).toEqual([]);
+});
+
+it.each([
+  [249, ['书 > 第一章']],
+  [250, ['书 > 第一章', '书 > 第二章']],
+  [900, ['书 > 第一章', '书 > 第二章']],
+])('keeps a section of %i tokens together, and by itself when it is long enough', (tokens, paths) => {
+  const text = `第一章\n${'甲'.repeat(tokens)}\n\n第二章\n末`;
+  expect(chunk(text).map(({ headingPath }) => headingPath)).toEqual(paths);
+});
+
+it('knows a Markdown passage by the headings above it', () => {
+  const text = [
+    '\ufeff开头',
+    '# A ##',
+    '```',
+    '# 代码里的注释',
+    '```',
+    '## B',
+    '乙',
+    '#标签不是标题',
+    '## C',
+    '丙',
+    '# D',
+    '丁',
+  ].join('\r\n');
+  expect(selectSections({ text: text.slice(1) }, 'md')).toEqual([
+    { headingPath: '', content: '开头' },
+    { headingPath: 'A', content: '```\n# 代码里的注释\n```' },
+    { headingPath: 'A > B', content: '乙\n#标签不是标题' },
+    { headingPath: 'A > C', content: '丙' },
+    { headingPath: 'D', content: '丁' },
+  ]);
+  expect(selectSections({ text: '# 只有标题' }, 'md')).toEqual([{ headingPath: '', content: '# 只有标题' }]);
+});
+
+describe('chapters of a plain text', () => {
+  it.each([
+    ['Chapter 12', true],
+    ['  第十二章 光合作用 ', true],
+    ['PREFACE', true],
+    ['Prefaces', true],
+    ['第2节', true],
+    ['第一章。', false],
+    ['Chapter three', false],
+    ['第章', false],
+    [`第一章${'长'.repeat(77)}`, false],
+    ['', false],
+  ])('takes %j for a heading: %s', (line, isHeading) => {
+    expect(isChapterHeading(line)).toBe(isHeading);
+  });
+
+  it('begin at their headings; before the first one every paragraph is a chapter', () => {
+    const text = '序一\r\n\r\n序二\r\n\r\n第一章\r\n甲\r\n\r\n乙\r\n\r\n第二章';
+    expect(splitByChapterHeadings(text)).toEqual([
+      { title: '章节 1', content: '序一' },
+      { title: '章节 2', content: '序二' },
+      { title: '第一章', content: '甲\n\n乙' },
+      { title: '第二章', content: '' },
+    ]);
+  });
+});
+
+describe('a long section', () => {
+  it('is cut inside a line only where nothing else helps', () => {
+    expect(splitSectionPieces('a'.repeat(4000)).map(({ length }) => length)).toEqual([3597, 403]);
+    const sentence = `圆周率是3.14。${'甲'.repeat(400)}。`;
+    expect(splitSectionPieces(sentence.repeat(3)).join('').replaceAll('\n', '')).toBe(sentence.repeat(3));
+  });
+
+  it('repeats the header of a table in every part', () => {
+    const header = '| 名称 | 值 |\n| --- | --- |';
+    const rows = Array.from({ length: 40 }, (_, i) => `| 行${i} | ${'值'.repeat(40)} |`);
+    const pieces = splitSectionPieces([header, ...rows].join('\n'));
+    expect(pieces.length).toBeGreaterThan(1);
+    expect(pieces.every((piece) => piece.startsWith(`${header}\n| 行`))).toBe(true);
+    expect(pieces.flatMap((piece) => piece.split('\n').slice(2))).toEqual(rows);
+  });
+
+  it('gives passages of moderate size that overlap at whole sentences and hold everything in order', () => {
+    const sentences = Array.from({ length: 200 }, (_, i) => `第${i}句讲的是${'光合作用'.repeat(5)}。`);
+    const text = Array.from({ length: 20 }, (_, i) => sentences.slice(i * 10, i * 10 + 10).join('')).join(
+      '\n\n',
+    );
+    const chunks = chunk(`第一章\n${text.replaceAll('\n\n', '\n\n　')}`);
+    const found = chunks.map(({ content }) =>
+      content.match(/第\d+句/g)!.map((each) => Number.parseInt(each.slice(1), 10)),
+    );
+    for (const [i, numbers] of found.entries()) {
+      expect(numbers).toEqual(numbers.map((_, k) => numbers[0]! + k));
+      if (i > 0) expect(found[i - 1]!.at(-1)! - numbers[0]!).toBeGreaterThanOrEqual(0);
+    }
+    expect(found.flat().length).toBeLessThan(260);
+    expect(Math.max(...chunks.map(({ tokenCount }) => tokenCount))).toBeLessThanOrEqual(900);
+  });
+});
+
+// One careless pattern takes seconds for each of these, or hours.
+it.each([
+  ['a heading with blanks', `# a${' '.repeat(1e5)}b\n\n#${' '.repeat(1e5)}\n正文`],
+  ['a table header', `|${'甲'.repeat(1e5)}|\n|-|\n${'|乙|\n'.repeat(2000)}`],
+  ['a line of marks', `${'。'.repeat(1e5)}\n${'#'.repeat(1e5)}\n${'.'.repeat(1e5)}`],
+  ['blank lines', `甲${'\n \t'.repeat(1e5)}乙`],
+  ['emoji', '😀'.repeat(1e5)],
+])('stays within what an embedding service takes for %s of 100,000 characters', (_, text) => {
+  for (const fileType of ['md', 'txt']) {
+    const chunks = chunk(text, fileType);
+    expect(chunks.length).toBeGreaterThan(0);
+    expect(Math.max(...chunks.map(({ content }) => content.length))).toBeLessThanOrEqual(8000);
+  }
+});
+
+it('counts a Chinese character as a token and four others as one', () => {
+  expect(['', 'abcd', 'abcde', '光合', '𠮷😀'].map(estimateTokens)).toEqual([0, 1, 2, 2, 2]);
+});

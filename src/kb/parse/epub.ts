@@ -1,0 +1,89 @@
+import { posix } from 'node:path';
+import { type Archive, withArchive } from './archive.ts';
+import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem } from './book.ts';
+import type { ParsedDocument } from './document.ts';
+import { decodeText } from './textFile.ts';
+import { readElements } from './xml.ts';
+
+export function parseEpub(path: string): Promise<ParsedDocument> {
+  return withArchive(path, (archive) => readChapters('EPUB', readSpine(archive)));
+}
+
+async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
+  const { spine, contents } = await readPackage(archive);
+  const titles = await readTitles(archive, contents);
+  const locked = await readLockedNames(archive);
+  for (const name of spine) {
+    if (locked.has(name)) throw new Error(PROTECTED_BOOK);
+    const html = archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : undefined;
+    yield { title: titles.get(name), html };
+  }
+}
+
+/** The names of the chapters in reading order, and of the files that may hold the table of contents, best first. */
+async function readPackage(archive: Archive): Promise<{ spine: string[]; contents: string[] }> {
+  let packageName = '';
+  readElements(await archive.read('META-INF/container.xml'), ({ name, attributes }) => {
+    if (name === 'rootfile') packageName ||= attributes['full-path'] ?? '';
+  });
+
+  const names = new Map<string, string>();
+  const spine: string[] = [];
+  const contents: string[] = [];
+  readElements(await archive.read(packageName), ({ name, attributes }) => {
+    const { id = '', href = '', idref = '', properties = '', 'media-type': type } = attributes;
+    if (name === 'item') {
+      names.set(id, resolveName(packageName, href));
+      if (properties.split(' ').includes('nav')) contents.unshift(resolveName(packageName, href));
+      if (type === 'application/x-dtbncx+xml') contents.push(resolveName(packageName, href));
+    }
+    if (name === 'itemref') spine.push(names.get(idref) ?? '');
+  });
+  return { spine, contents };
+}
+
+/** The titles that the table of contents gives to whole files; of several for one file the first. */
+async function readTitles(archive: Archive, contents: string[]): Promise<Map<string, string>> {
+  const titles = new Map<string, string>();
+  const file = contents.find(archive.has);
+  if (file === undefined) return titles;
+  const add = (href: string | undefined, title: string) => {
+    const name = resolveName(file, href ?? '');
+    if (!titles.has(name)) titles.set(name, title.replace(/\s+/g, ' ').trim());
+  };
+
+  let label = '';
+  let links: [string | undefined, string][] = [];
+  readElements(await archive.read(file), ({ name, attributes, text }) => {
+    // The older form: a label, then the file that it stands for.
+    if (name === 'navLabel') label = text();
+    if (name === 'content') add(attributes.src, label);
+    // The newer form: lists of links, of which only one is the table of contents.
+    if (name === 'a') links.push([attributes.href, text()]);
+    if (name === 'nav') {
+      if (attributes['epub:type'] === 'toc') for (const link of links) add(...link);
+      links = [];
+    }
+  });
+  return titles;
+}
+
+async function readLockedNames(archive: Archive): Promise<Set<string>> {
+  const names = new Set<string>();
+  const list = 'META-INF/encryption.xml';
+  if (!archive.has(list)) return names;
+  readElements(await archive.read(list), ({ name, attributes }) => {
+    if (name === 'CipherReference') names.add(resolveName('', attributes.URI ?? ''));
+  });
+  return names;
+}
+
+/** The name in the archive that a reference of one of its files means, without the place inside that file. */
+function resolveName(from: string, href: string): string {
+  const [path = ''] = href.split('#');
+  try {
+    return posix.join(posix.dirname(from), decodeURIComponent(path));
+  } catch {
+    return posix.join(posix.dirname(from), path);
+  }
+}

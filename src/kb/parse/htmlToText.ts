@@ -1,0 +1,94 @@
+/**
+ * A chapter's HTML as plain text. Books come from anywhere: each function walks the text once, from one angle bracket to
+ * the next, so that a million of them take no longer than a million letters.
+ */
+
+interface Tag {
+  start: number;
+  /** Behind the closing bracket. */
+  end: number;
+  /** In small letters; empty for a comment and the like. */
+  name: string;
+  closes: boolean;
+}
+
+/** A line ends with these elements. */
+const LINES = new Set('p div li h1 h2 h3 h4 h5 h6 tr table ul ol blockquote section'.split(' '));
+const HEADINGS = new Set(['h1', 'h2', 'h3']);
+const TAG_NAME = /^(\/?)([a-z][a-z0-9]*)/i;
+const LONGEST_NAME = 16;
+
+const ENTITIES = [
+  ['&nbsp;', ' '],
+  ['&amp;', '&'],
+  ['&lt;', '<'],
+  ['&gt;', '>'],
+  ['&quot;', '"'],
+  ['&#39;', "'"],
+] as const;
+
+export function htmlToText(html: string): string {
+  const endOfCode = codeFinder(html);
+  const parts: string[] = [];
+  let from = 0;
+  for (let tag = nextTag(html, 0); tag; tag = nextTag(html, from)) {
+    const codeEnd = endOfCode(tag);
+    parts.push(html.slice(from, tag.start), codeEnd ? ' ' : replacementOf(tag));
+    from = codeEnd ?? tag.end;
+  }
+  parts.push(html.slice(from));
+  return decodeEntities(parts.join(''))
+    .replace(/[ \t]+/g, ' ')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}
+
+/** Tells where the script or style sheet ends that a tag begins; null for other tags and one that never ends. */
+function codeFinder(html: string): (tag: Tag) => number | null {
+  const endings = new Map([
+    ['script', /<\/script\s*>/gi],
+    ['style', /<\/style\s*>/gi],
+  ]);
+  return ({ name, closes, end }) => {
+    const ending = endings.get(name);
+    if (!ending || closes || html[end - 2] === '/') return null;
+    ending.lastIndex = end;
+    if (ending.test(html)) return ending.lastIndex;
+    // Nor will any later one end.
+    endings.delete(name);
+    return null;
+  };
+}
+
+function replacementOf({ name, closes }: Tag): string {
+  if (name === 'br' || (closes && LINES.has(name))) return '\n';
+  return closes && name === 'td' ? ' ' : '';
+}
+
+/** The text of the first heading of level 1 to 3; empty when there is none. */
+export function firstHeadingText(html: string): string {
+  const parts: string[] = [];
+  let from: number | null = null;
+  for (let tag = nextTag(html, 0); tag; tag = nextTag(html, tag.end)) {
+    const isHeading = HEADINGS.has(tag.name);
+    if (from !== null) parts.push(html.slice(from, tag.start));
+    if (from !== null && isHeading && tag.closes) {
+      return decodeEntities(parts.join(' ')).replace(/\s+/g, ' ').trim();
+    }
+    if (from !== null || (isHeading && !tag.closes)) from = tag.end;
+  }
+  return '';
+}
+
+function nextTag(html: string, from: number): Tag | null {
+  const start = html.indexOf('<', from);
+  const end = start < 0 ? 0 : html.indexOf('>', start) + 1;
+  if (end === 0) return null;
+  const [, slash, name = ''] =
+    TAG_NAME.exec(html.slice(start + 1, Math.min(end, start + LONGEST_NAME))) ?? [];
+  return { start, end, name: name.toLowerCase(), closes: slash === '/' };
+}
+
+function decodeEntities(text: string): string {
+  return ENTITIES.reduce((decoded, [entity, character]) => decoded.replaceAll(entity, character), text);
+}

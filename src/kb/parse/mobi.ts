@@ -1,0 +1,43 @@
+import { dirname } from 'node:path';
+import type { Kf8, Mobi, Ncx } from '@lingo-reader/mobi-parser';
+import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem } from './book.ts';
+import type { ParsedDocument } from './document.ts';
+
+export async function parseMobi(path: string): Promise<ParsedDocument> {
+  const { initKf8File, initMobiFile } = await import('@lingo-reader/mobi-parser');
+  // The library wants a folder for pictures, and would make one where the program runs. It gets no picture to write.
+  const folder = dirname(path);
+  // Many files hold the book twice. The newer form has real headings.
+  const newer = await initKf8File(path, folder).catch(() => null);
+  return readChapters('MOBI', newer ? newerSpine(newer) : olderSpine(await initMobiFile(path, folder)));
+}
+
+/** Parts of the library's books that its types hide. Its open way to a chapter writes pictures and styles to the disk. */
+interface Inside {
+  mobiFile: { palmdocHeader: { encryption: number }; getNCX: () => Ncx | undefined };
+  loadText: (chapter: unknown) => string;
+}
+
+function inside(book: Kf8 | Mobi): Inside {
+  const parts = book as unknown as Inside;
+  if (parts.mobiFile.palmdocHeader.encryption !== 0) throw new Error(PROTECTED_BOOK);
+  return parts;
+}
+
+function newerSpine(book: Kf8): SpineItem[] {
+  const parts = inside(book);
+  return book.getSpine().map((chapter) => ({ html: bodyOf(parts.loadText(chapter)) }));
+}
+
+/** Its headings are only large letters, so the titles come from the table of contents. */
+function olderSpine(book: Mobi): SpineItem[] {
+  const entries = withChildren(inside(book).mobiFile.getNCX() ?? []);
+  return book.getSpine().map(({ text, start, end = Number.POSITIVE_INFINITY }) => ({
+    title: entries.find(({ offset }) => offset >= start && offset < end)?.label,
+    html: text,
+  }));
+}
+
+function withChildren(entries: Ncx): Ncx {
+  return entries.flatMap((entry) => [entry, ...withChildren(entry.children ?? [])]);
+}

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest';
+import { plainCharacters } from './pdfCharacters.ts';
+
+it.each([
+  ['第⼀章 光合作⽤的⾷物⻓度', '第一章 光合作用的食物长度'],
+  ['递 链 把 光 能 变 成 化 学 能 。 The end', '递链把光能变成化学能。 The end'],
+  ['阶段 场所 产物', '阶段 场所 产物'],
+  ['前\0后', '前后'],
+])('reads %j as %j', (text, plain) => {
+  expect(plainCharacters(text)).toBe(plain);
+});

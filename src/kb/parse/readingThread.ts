@@ -1,0 +1,27 @@
+/** Runs in a thread of its own, once for each document. */
+import { parentPort, workerData } from 'node:worker_threads';
+import { errorMessage } from '../../shared/errorMessage.ts';
+import { type LogLevel, setLogSink } from '../../shared/log.ts';
+import { chunkDocument } from '../chunks/chunkDocument.ts';
+import { readDocument } from './readDocument.ts';
+
+export interface ReadingJob {
+  path: string;
+  /** The lower-case extension without its point. */
+  fileType: string;
+  /** Present when the passages are wanted in place of the text. */
+  docTitle?: string;
+}
+
+export type ThreadMessage =
+  { log: { level: LogLevel; message: string; details: unknown[] } } | { result: unknown } | { error: string };
+
+const send = (message: ThreadMessage) => parentPort!.postMessage(message);
+
+async function run({ path, fileType, docTitle }: ReadingJob): Promise<void> {
+  const document = await readDocument(path, fileType);
+  send({ result: docTitle === undefined ? document : chunkDocument({ ...document, fileType, docTitle }) });
+}
+
+setLogSink((level, message, details) => send({ log: { level, message, details } }));
+run(workerData).catch((error) => send({ error: errorMessage(error) }));

@@ -1,0 +1,48 @@
+import { SaxesParser, type SaxesTagPlain } from 'saxes';
+
+/** Parts of this size keep a long file from lying in memory twice. */
+const PART_BYTES = 1024 * 1024;
+
+interface XmlListener {
+  onOpen: (tag: SaxesTagPlain) => void;
+  onText: (text: string) => void;
+  onClose: (tag: SaxesTagPlain) => void;
+}
+
+/** Faults are passed over: books are rarely flawless. Entities that the file itself defines are not expanded. */
+export function parseXml(bytes: Uint8Array, { onOpen, onText, onClose }: XmlListener): void {
+  const parser = new SaxesParser();
+  parser.on('error', () => {});
+  parser.on('opentag', onOpen);
+  parser.on('text', onText);
+  parser.on('closetag', onClose);
+  const decoder = new TextDecoder();
+  for (let start = 0; start < bytes.length; start += PART_BYTES) {
+    parser.write(decoder.decode(bytes.subarray(start, start + PART_BYTES), { stream: true }));
+  }
+  parser.close();
+}
+
+interface XmlElement {
+  /** Without its prefix. */
+  name: string;
+  attributes: Record<string, string>;
+  /** Everything inside, without its tags. */
+  text: () => string;
+}
+
+/** Shows every element when it ends, so an inner one before the one around it. */
+export function readElements(bytes: Uint8Array, visit: (element: XmlElement) => void): void {
+  const starts: number[] = [];
+  let text = '';
+  parseXml(bytes, {
+    onOpen: () => starts.push(text.length),
+    onText: (part) => {
+      text += part;
+    },
+    onClose: ({ name, attributes }) => {
+      const start = starts.pop()!;
+      visit({ name: name.slice(name.indexOf(':') + 1), attributes, text: () => text.slice(start) });
+    },
+  });
+}
