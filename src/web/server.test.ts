@@ -19,6 +19,7 @@ import { request as httpsRequest } from 'node:https';
 import { connect } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { broadcast, eventClients } from '../base/events.ts';
@@ -104,8 +105,10 @@ async function send(
   const [response] = (await once(request, 'response')) as [IncomingMessage];
   const chunks: Buffer[] = [];
   for await (const chunk of response) chunks.push(chunk);
-  const text = Buffer.concat(chunks).toString('utf8');
-  return { status: response.statusCode, headers: response.headers, text, json: () => JSON.parse(text) };
+  const content = Buffer.concat(chunks);
+  const text = content.toString('utf8');
+  const { statusCode: status, headers } = response;
+  return { status, headers, body: content, text, json: () => JSON.parse(text) };
 }
 
 async function invoke(channel: unknown, args?: unknown) {
@@ -446,5 +449,24 @@ describe('files', () => {
       'cache-control': caching,
       'content-security-policy': "frame-ancestors 'none'",
     });
+  });
+
+  it('sends long texts packed to whoever takes them, and nothing that the browser has already', async () => {
+    const script = '/* 很长 */'.repeat(1000);
+    write('page/assets/long.js', script);
+    const packed = await send('GET', '/assets/long.js', { headers: { 'accept-encoding': 'gzip, br' } });
+    expect(packed.headers).toMatchObject({ 'content-encoding': 'gzip', vary: 'Accept-Encoding' });
+    expect(gunzipSync(packed.body).toString()).toBe(script);
+    const plain = await send('GET', '/assets/long.js');
+    expect([plain.text, plain.headers['content-encoding']]).toEqual([script, undefined]);
+
+    const known = () => send('GET', '/assets/long.js', { headers: { 'if-none-match': packed.headers.etag } });
+    expect(await known()).toMatchObject({ status: 304, text: '' });
+    write('page/assets/long.js', `${script}//`);
+    expect((await known()).status).toBe(200);
+
+    const body = JSON.stringify({ channel: 'test:echo', args: [script] });
+    const answer = await send('POST', '/api/invoke', { body, headers: { 'accept-encoding': 'gzip' } });
+    expect(JSON.parse(gunzipSync(answer.body).toString())).toEqual({ ok: true, result: [script] });
   });
 });
