@@ -1,6 +1,7 @@
 import './taskCenter.css';
 import X from 'lucide-solid/icons/x';
 import { createSignal, For, Show } from 'solid-js';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
 import { TaskEntry } from './TaskEntry.tsx';
@@ -20,6 +21,7 @@ export function TaskCenterPanel(props: { onClose: () => void }) {
           <X size={18} />
         </IconButton>
       </header>
+      <ErrorLine text={tasks.error()} />
       <div class="task-list">
         <For each={tasks.ids()}>
           {(id) => (
@@ -35,7 +37,7 @@ export function TaskCenterPanel(props: { onClose: () => void }) {
             </Show>
           )}
         </For>
-        <Show when={tasks.loaded() && tasks.ids().length === 0}>
+        <Show when={tasks.ids()?.length === 0}>
           <p class="empty-state">暂无任务</p>
         </Show>
       </div>
