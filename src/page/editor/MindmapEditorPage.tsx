@@ -3,6 +3,8 @@ import { createMemo, createSignal, onCleanup, onMount, Show } from 'solid-js';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
+import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverlay.tsx';
+import { requestSlideAnimation } from '../slides/animation/state.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask } from './aiTasks.ts';
@@ -12,6 +14,9 @@ import { askAboutSelection } from './passageQuestion.ts';
 
 const DeckEditorDialog = onDemand(
   async () => (await import('../slides/deckEditor/DeckEditorDialog.tsx')).DeckEditorDialog,
+);
+const PlaybackDock = onDemand(
+  async () => (await import('../slides/playback/dock/PlaybackDock.tsx')).PlaybackDock,
 );
 const NodeDescriptionOverlay = onDemand(
   async () => (await import('../slides/NodeDescriptionOverlay.tsx')).NodeDescriptionOverlay,
@@ -36,7 +41,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const edited = createMemo<MindmapNode | undefined>((last) =>
     editedId() === null ? undefined : (nodeOf(editedId()) ?? last),
   );
-  let engine: CanvasEngine | undefined;
+  const [engine, setEngine] = createSignal<CanvasEngine>();
 
   /** Every open map hears the event; the map's id picks the right one. */
   function readDescription(event: Event): void {
@@ -48,7 +53,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const startTask = (type: NodeTaskType, nodeId: string) =>
     void startAiTask(openPromptDialog, type, nodeOf(nodeId));
   /** A screen with another pixel ratio changes the window, not the size of the canvas. */
-  const resize = () => engine?.resize();
+  const resize = () => engine()?.resize();
 
   onMount(() => {
     window.addEventListener('fullscreen-description', readDescription);
@@ -65,13 +70,19 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         ws={scope}
         enableNodePlayback
         onEngineReady={(ready) => {
-          engine = ready;
+          setEngine(ready);
           props.ws.attachEngine(ready);
         }}
         onNodeDoubleClick={setEditedId}
         onNodeContextMenu={(nodeId, x, y) => setMenu({ nodeId, x, y })}
+        onPlaySlides={(nodeId, page) => void scope.playback.playNode(nodeId, page)}
+        onToggleAnimation={(nodeId, page) => void requestSlideAnimation(Number(nodeId), page)}
         onAskAboutSelection={(nodeId, text) => void askAboutSelection(scope, openPromptDialog, nodeId, text)}
       />
+      <Show when={engine()}>{(ready) => <CanvasAnimationOverlay ws={scope} engine={ready()} />}</Show>
+      <Show when={scope.playback.active()}>
+        <PlaybackDock ws={scope} />
+      </Show>
       <Show when={edited()}>
         <DeckEditorDialog
           node={edited()!}
@@ -94,6 +105,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
             onAddChild={() => void scope.edits.addChild(nodeId)}
             onDelete={() => void scope.edits.deleteSubtree(nodeId)}
             onToggleCollapse={() => void scope.edits.toggleCollapsed(nodeId)}
+            onPlayBranch={() => void scope.playback.playBranch(nodeId)}
             onAIExpand={() => startTask('expand', nodeId)}
             onAIEnrich={() => startTask('enrich', nodeId)}
             onAICorrect={() => startTask('correct', nodeId)}

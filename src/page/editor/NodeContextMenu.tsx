@@ -12,6 +12,7 @@ interface NodeContextMenuProps {
   onAddChild: () => void;
   onDelete: () => void;
   onToggleCollapse: () => void;
+  onPlayBranch: () => void;
   onAIExpand: () => void;
   onAIEnrich: () => void;
   onAICorrect: () => void;
@@ -83,6 +84,7 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
         <hr />
         <Show when={props.hasChildren}>
           <Item onChoose={props.onToggleCollapse}>{props.isCollapsed ? '展开节点' : '折叠节点'}</Item>
+          <Item onChoose={props.onPlayBranch}>播放整个分支</Item>
         </Show>
         <Item onChoose={props.onAIExpand}>AI 扩展节点</Item>
         <Item onChoose={props.onAIEnrich}>AI 补充描述</Item>

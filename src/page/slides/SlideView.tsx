@@ -2,7 +2,12 @@ import './slideView.css';
 import { createEffect, createMemo, type JSX, onCleanup, onMount, Show } from 'solid-js';
 import type { Slide } from '../../shared/deck.ts';
 import type { SlideChart } from '../../shared/deckChart.ts';
-import { findFirstChart, findFirstSimulation, slideToMarkdown } from '../../shared/deckText.ts';
+import {
+  findFirstChart,
+  findFirstSimulation,
+  slideToMarkdown,
+  stepLitTermLists,
+} from '../../shared/deckText.ts';
 import { renderMarkdown } from '../ui/markdown/render.ts';
 import { highlightSlideHtml } from './decoration.ts';
 import { renderChartCanvas } from './decorationChart.ts';
@@ -10,6 +15,8 @@ import { withContentPolicy } from './generatedPage.ts';
 
 interface SlideViewProps {
   slide: Slide;
+  /** How far a lecture is: the step being spoken, and the labels of the chart so far. Without one everything is shown. */
+  narrated?: { step: number; chartLabels: number };
   /** Stands between the chart and the simulation. */
   children?: JSX.Element;
 }
@@ -18,17 +25,28 @@ interface SlideViewProps {
 export function SlideView(props: SlideViewProps) {
   let text!: HTMLDivElement;
   const chart = createMemo(() => findFirstChart(props.slide)?.chart ?? null);
-  const simulation = createMemo(() => findFirstSimulation(props.slide)?.sim.html ?? null);
+  const simulation = createMemo(() => {
+    const found = findFirstSimulation(props.slide);
+    const isDue = !props.narrated || props.narrated.step === found?.step;
+    return found && isDue ? found.sim.html : null;
+  });
   const html = createMemo(() => renderMarkdown(slideToMarkdown(props.slide)));
+  const step = createMemo(() => props.narrated?.step ?? -1);
 
   createEffect(() => {
     text.innerHTML = html();
-    highlightSlideHtml(text, null, -1);
+  });
+  createEffect(() => {
+    html();
+    highlightSlideHtml(text, stepLitTermLists(props.slide), step());
+    text.querySelector('.qo-lit, .is-lit')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   });
 
   return (
     <>
-      <Show when={chart()}>{(shown) => <ChartView chart={shown()} />}</Show>
+      <Show when={chart()}>
+        {(shown) => <ChartView chart={shown()} labels={props.narrated?.chartLabels ?? -1} />}
+      </Show>
       {props.children}
       <Show when={simulation()}>
         {(page) => (
@@ -47,9 +65,9 @@ export function SlideView(props: SlideViewProps) {
   );
 }
 
-function ChartView(props: { chart: SlideChart }) {
+function ChartView(props: { chart: SlideChart; labels: number }) {
   let container!: HTMLDivElement;
-  const draw = () => renderChartCanvas(container, props.chart, -1);
+  const draw = () => renderChartCanvas(container, props.chart, props.labels);
 
   createEffect(draw);
   onMount(() => {

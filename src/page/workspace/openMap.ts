@@ -2,12 +2,13 @@
 import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import type { CanvasViewStore, MindmapStore } from '../canvas/stores.ts';
+import type { LectureCanvas } from '../slides/playback/stage.ts';
 import type { Queue } from '../ui/queue.ts';
 import type { Folding } from './changes.ts';
 import type { Step } from './history.ts';
 
 /** What an open map asks of the canvas that draws it. */
-export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout'>;
+export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout'> & LectureCanvas;
 
 export interface OpenMap {
   mm: MindmapStore;

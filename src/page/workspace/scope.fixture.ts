@@ -7,6 +7,7 @@ import type { MindmapEdge, MindmapNode } from '../../shared/records/mindmap.ts';
 import { createArrangement } from '../canvas/engine/arrangement.ts';
 import type { CanvasScope } from '../canvas/scope.ts';
 import { setTextMeasurer } from '../canvas/text/width.ts';
+import { createLectureCanvas } from '../slides/playback/lectureCanvas.fixture.ts';
 import type { MapCanvas } from './openMap.ts';
 import { createWorkspaceScope } from './scope.ts';
 
@@ -22,6 +23,7 @@ export function createTestCanvas(scope: CanvasScope) {
     cardChanged() {},
   });
   return {
+    ...createLectureCanvas().canvas,
     showMap: (nodes, edges, keepViewport = false) => arrangement.showMap(nodes, edges, keepViewport),
     relayout: vi.fn(arrangement.relayout),
   } satisfies MapCanvas;

@@ -4,7 +4,9 @@ import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createCardUiState } from '../canvas/card/state.ts';
 import { createCanvasViewStore, createMindmapStore } from '../canvas/stores.ts';
+import { createPlaybackController } from '../slides/playback/controller.ts';
 import { createQueue } from '../ui/queue.ts';
+import { createAudioPlayer } from '../voice/audioPlayer.ts';
 import { showAnswer } from './answers.ts';
 import { type Folding, isRearranged, shownFolding, takeIn } from './changes.ts';
 import { createMapEdits } from './edits.ts';
@@ -51,11 +53,15 @@ export function createWorkspaceScope() {
   };
   const undo = createUndoManager(map);
   const edits = createMapEdits(map, undo);
-  const [foreground, setForeground] = createSignal(false);
+  const audio = createAudioPlayer();
+  const playback = createPlaybackController({ mm, cv, audio });
+  const [foreground, showForeground] = createSignal(false);
+  playback.parkForBackground();
 
   function putOnMap(change: MapChange, folding: Folding): void {
     takeIn(mm, change, folding);
     shownVersion = change.version;
+    playback.onNodesReloaded();
     const selected = [...cv.canvasState.selectedNodeIds];
     const left = selected.filter((key) => mm.mindmapState.nodes.has(key));
     if (left.length === selected.length) return;
@@ -74,6 +80,7 @@ export function createWorkspaceScope() {
         mm.setMindmap(graph.mindmap);
         canvas?.showMap(graph.nodes, graph.edges, keepViewport);
       });
+      playback.onNodesReloaded();
       shownVersion = graph.mindmap.version;
     } catch (error) {
       console.error('Failed to load mindmap:', error);
@@ -98,9 +105,15 @@ export function createWorkspaceScope() {
     cv,
     undo,
     edits,
+    playback,
     render: createCardUiState(),
     foreground,
-    setForeground,
+    /** Lectures are heard only from the map in front. */
+    setForeground(shown: boolean): void {
+      showForeground(shown);
+      if (shown) playback.resumeFromBackground();
+      else playback.parkForBackground();
+    },
     inTurn,
     relayout: map.relayout,
     catchUp,
@@ -125,6 +138,11 @@ export function createWorkspaceScope() {
     /** The canvas that draws the map from now on, or null when it goes. */
     attachCanvas(next: MapCanvas | null): void {
       canvas = next;
+      if (next) playback.configure(next);
+      else {
+        playback.detach();
+        audio.dispose();
+      }
     },
   };
 }

@@ -8,12 +8,13 @@ import { parseDeck } from '../../../shared/deck.ts';
 import { findRootNode, type NodeMap } from '../../../shared/tree.ts';
 import { onDiagramsChanged } from '../../diagrams/cache.ts';
 import { callSiteTrace } from '../callSiteTrace.ts';
+import { animFrameRect } from '../card/areas.ts';
 import type { MasteryState } from '../card/badges.ts';
 import { CONTENT_FONT, TITLE_FONT } from '../card/metrics.ts';
 import type { CardMeasure } from '../card/model.ts';
 import { type CardActionHit, setExpandedCardWidth, toggleNarration } from '../card/state.ts';
 import { sameSelection, selectedCardText } from '../card/textSelection.ts';
-import { boundsOf, centredOn, clamp, type Rect, roundedView, type View } from '../geometry.ts';
+import { boundsOf, centredOn, clamp, type Rect, roundedView, toScreenPoint, type View } from '../geometry.ts';
 import type { TextSelection } from '../markdown/model.ts';
 import { onCanvasImageLoaded } from '../markdown/pictureCache.ts';
 import type { CanvasScope } from '../scope.ts';
@@ -41,6 +42,7 @@ export class CanvasEngine {
   #celebration = new CelebrationEffect();
   #extras;
   #theme = activeThemeName();
+  #followers = new Set<() => void>();
   #unsubscribe: (() => void)[];
 
   constructor(
@@ -128,6 +130,14 @@ export class CanvasEngine {
       celebration: this.#celebration,
     });
     if (drawn.length === 0) this.#rescueView();
+    for (const follow of this.#followers) follow();
+  }
+
+  /** Has something called after every frame: what lies over the canvas and moves with its cards. */
+  onFrame(follow: () => void): () => void {
+    this.#followers.add(follow);
+    this.markDirty();
+    return () => this.#followers.delete(follow);
   }
 
   #logFailure(error: unknown): void {
@@ -235,6 +245,18 @@ export class CanvasEngine {
   /** The card's box as it is drawn now. */
   nodeWorldRect(id: string): Rect | null {
     return this.scene.cards.get(id)?.box ?? null;
+  }
+
+  /** Where the open card keeps room for the animation of its page, as it is drawn now; in pixels on the canvas. */
+  animationRect(): Rect | null {
+    const card = this.scene.cards.get(this.expandedNodeId ?? '');
+    if (!card) return null;
+    const { id, node, measure, box } = card;
+    const isGrowing = box.w !== measure.width || box.h !== measure.height;
+    const drawn = { ...node, pos_x: box.x, pos_y: box.y };
+    const room = isGrowing ? null : animFrameRect(drawn, measure, this.renderedPageIndex(id));
+    const { zoom } = this.#view();
+    return room && { ...toScreenPoint(room.x, room.y, this.#view()), w: room.w * zoom, h: room.h * zoom };
   }
 
   getNodeLayout(id: string): CardMeasure | undefined {

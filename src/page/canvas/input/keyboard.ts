@@ -6,6 +6,12 @@ import type { CanvasEngine } from '../engine/CanvasEngine.ts';
 
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
+/** Whether a key is meant for the map: not typed into a field, and not behind a dialog. */
+export function isForMap({ target }: KeyboardEvent): boolean {
+  if (document.querySelector('[aria-modal="true"]')) return false;
+  return !(target instanceof Element && target.closest(TEXT_FIELDS));
+}
+
 export function createKeyboard(engine: CanvasEngine) {
   const { mm, cv, edits, undo, foreground } = engine.scope;
 
@@ -89,8 +95,7 @@ export function createKeyboard(engine: CanvasEngine) {
   }
 
   return (event: KeyboardEvent): void => {
-    if (!foreground() || document.querySelector('[aria-modal="true"]')) return;
-    if (event.target instanceof Element && event.target.closest(TEXT_FIELDS)) return;
+    if (!foreground() || !isForMap(event)) return;
     // A button that was reached with the Tab key is pressed with the space bar.
     if (event.key === ' ' && event.target instanceof Element && event.target.matches('button:focus-visible'))
       return;

@@ -1,19 +1,22 @@
 import './animation.css';
-import { createSignal, Match, onCleanup, onMount, Show, Switch } from 'solid-js';
+import { createEffect, createMemo, createSignal, Match, onCleanup, onMount, Show, Switch } from 'solid-js';
 import { withContentPolicy } from '../generatedPage.ts';
+import { type AnimationClock, createPlayhead } from './playhead.ts';
 import { animTimeMessage, injectAnimBridge, parseAnimFrameMessage } from './protocol.ts';
 import { slideAnimationState } from './state.ts';
 import type { AnimationTimeline } from './timeline.ts';
 
 const ANIM_READY_TIMEOUT_MS = 6000;
 /** A frame is told the time so often, and only when it has moved on by so much. */
-const SEND_EVERY_S = 1 / 30;
+const SEND_EVERY_MS = 1000 / 30;
 const SEND_STEP_S = 0.02;
 
 interface SlideAnimationFrameProps {
   nodeId: number;
   slideIndex: number;
   bounds: AnimationTimeline | null;
+  /** The lecture that narrates the slide, or null while none does. */
+  clock?: () => AnimationClock | null;
 }
 
 /** The animation of a slide, or what there is to say about it: that it is being made, or why there is none. */
@@ -34,7 +37,7 @@ export function SlideAnimationFrame(props: SlideAnimationFrameProps) {
         <p class="qo-anim-note">正在做这一页的动画，做好就挂在这一页里。</p>
       </Match>
       <Match when={html()} keyed>
-        {(page) => <AnimationPlayer html={page} bounds={props.bounds} />}
+        {(page) => <AnimationPlayer html={page} bounds={props.bounds} clock={props.clock} />}
       </Match>
       <Match when={entry().result}>
         <p class="qo-anim-note">{reason()}</p>
@@ -43,47 +46,49 @@ export function SlideAnimationFrame(props: SlideAnimationFrameProps) {
   );
 }
 
-/** Plays one animation over and over. */
-function AnimationPlayer(props: { html: string; bounds: AnimationTimeline | null }) {
+/** Plays one animation. No frame is asked for while its picture stands still. */
+function AnimationPlayer(props: Omit<SlideAnimationFrameProps, 'nodeId' | 'slideIndex'> & { html: string }) {
   let frame!: HTMLIFrameElement;
   const [broken, setBroken] = createSignal(false);
   /** As the animation has reported it; 0 until it is ready. */
-  let duration = 0;
-  let time = 0;
-  let sentTime = -1;
-  let sinceSent = 0;
+  const [duration, setDuration] = createSignal(0);
+  const playhead = createMemo(() => props.bounds && createPlayhead(props.bounds));
+  let sent = { time: -1, at: 0 };
 
-  function tick(elapsed: number): void {
-    const total = props.bounds?.total ?? 0;
-    if (duration === 0 || total === 0) return;
-    time = (time + elapsed) % total;
-    sinceSent += elapsed;
-    if (sinceSent < SEND_EVERY_S || Math.abs(time - sentTime) < SEND_STEP_S) return;
-    frame.contentWindow?.postMessage(animTimeMessage(Math.min(time, duration)), '*');
-    sentTime = time;
-    sinceSent = 0;
-  }
+  createEffect(() => {
+    const timeAfter = playhead();
+    const clock = props.clock?.() ?? null;
+    if (duration() === 0 || !timeAfter) return;
+    let time = -1;
+    let last = 0;
+    let request = requestAnimationFrame(function next(now) {
+      const before = time;
+      time = timeAfter(last && (now - last) / 1000, clock);
+      last = now;
+      const hasMoved = Math.abs(time - sent.time) >= SEND_STEP_S;
+      if (hasMoved && now - sent.at >= SEND_EVERY_MS) {
+        frame.contentWindow?.postMessage(animTimeMessage(Math.min(time, duration())), '*');
+        sent = { time, at: now };
+      }
+      if (hasMoved || time !== before) request = requestAnimationFrame(next);
+    });
+    onCleanup(() => cancelAnimationFrame(request));
+  });
 
   function hear(event: MessageEvent): void {
     if (event.source !== frame.contentWindow) return;
     const message = parseAnimFrameMessage(event.data);
     if (!message) return;
-    duration = message.kind === 'ready' ? message.duration : 0;
+    sent = { time: -1, at: 0 };
+    setDuration(message.kind === 'ready' ? message.duration : 0);
     setBroken(message.kind === 'broken');
   }
 
   onMount(() => {
-    const timeout = setTimeout(() => setBroken(duration === 0), ANIM_READY_TIMEOUT_MS);
-    let last = performance.now();
-    let request = requestAnimationFrame(function next(now) {
-      tick((now - last) / 1000);
-      last = now;
-      request = requestAnimationFrame(next);
-    });
+    const timeout = setTimeout(() => setBroken(duration() === 0), ANIM_READY_TIMEOUT_MS);
     window.addEventListener('message', hear);
     onCleanup(() => {
       clearTimeout(timeout);
-      cancelAnimationFrame(request);
       window.removeEventListener('message', hear);
     });
   });

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { SlideAnimationResult } from '../../../shared/records/slideAnimation.ts';
+import { createPlayhead } from './playhead.ts';
 import { injectAnimBridge, parseAnimFrameMessage } from './protocol.ts';
 import {
   fetchSlideAnimation,
@@ -40,6 +41,18 @@ it('takes its times from the narration', () => {
   const slide = { title: '', body: '', narration: '', steps: [step, step] };
   expect(animationTimeline(slide)).toEqual({ starts: [0, 3], durations: [3, 3], total: 6 });
   expect(animationTimeline({ ...slide, steps: [] })).toBeNull();
+});
+
+it('follows the lecture step by step, and runs on its own without one', () => {
+  const timeAfter = createPlayhead({ starts: [0, 3], durations: [3, 4], total: 7 });
+  const clock = { step: 0, voice: true, paused: false, rate: 1.5 };
+  expect(timeAfter(1, clock)).toBe(1.5);
+  expect(timeAfter(1, { ...clock, paused: true })).toBe(1.5);
+  expect(timeAfter(9, clock)).toBe(3);
+  expect(timeAfter(1, { ...clock, step: 1 })).toBe(4.5);
+  expect(timeAfter(0, { ...clock, step: 0, voice: false })).toBe(3);
+  expect(timeAfter(0, { ...clock, step: 5, voice: false })).toBe(7);
+  expect([timeAfter(5, null), timeAfter(5, null)]).toEqual([5, 3]);
 });
 
 it('asks for a stored animation once, again after a failure, and never over a newer one', async () => {

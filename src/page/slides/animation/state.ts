@@ -1,6 +1,7 @@
 /** Which slides have an animation, page-wide: every view of a slide shows the same. */
 import { createSignal } from 'solid-js';
 import type { SlideAnimationResult } from '../../../shared/records/slideAnimation.ts';
+import { cardSlideKey } from '../../canvas/card/state.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 
 interface SlideAnimationEntry {
@@ -15,17 +16,29 @@ const [entries, setEntries] = createSignal<ReadonlyMap<string, SlideAnimationEnt
 /** Slides whose stored animation has been asked for, or replaced since. */
 const requestedSlideAnimations = new Set<string>();
 
-function slideAnimationKey(nodeId: number, slideIndex: number): string {
-  return `${nodeId}/${slideIndex}`;
-}
-
 export function slideAnimationState(nodeId: number, slideIndex: number): SlideAnimationEntry {
-  return entries().get(slideAnimationKey(nodeId, slideIndex)) ?? NO_ENTRY;
+  return entries().get(cardSlideKey(nodeId, slideIndex)) ?? NO_ENTRY;
 }
 
 export function isSlideAnimationReady(nodeId: number, slideIndex: number): boolean {
-  const { result } = slideAnimationState(nodeId, slideIndex);
+  return isReady(slideAnimationState(nodeId, slideIndex));
+}
+
+function isReady({ result }: SlideAnimationEntry): boolean {
   return result?.ready === true && result.html !== '';
+}
+
+/** The slides with an animation that can play, and those whose animation is being made. */
+export function readySlideAnimationKeys(): string[] {
+  return keysOf(isReady);
+}
+
+export function pendingSlideAnimationKeys(): string[] {
+  return keysOf(({ pending }) => pending);
+}
+
+function keysOf(isMeant: (entry: SlideAnimationEntry) => boolean): string[] {
+  return Array.from(entries()).flatMap(([key, entry]) => (isMeant(entry) ? key : []));
 }
 
 function patchSlideAnimationState(key: string, patch: Partial<SlideAnimationEntry>): void {
@@ -33,7 +46,7 @@ function patchSlideAnimationState(key: string, patch: Partial<SlideAnimationEntr
 }
 
 export async function fetchSlideAnimation(nodeId: number, slideIndex: number): Promise<void> {
-  const key = slideAnimationKey(nodeId, slideIndex);
+  const key = cardSlideKey(nodeId, slideIndex);
   if (requestedSlideAnimations.has(key)) return;
   requestedSlideAnimations.add(key);
   try {
@@ -47,7 +60,7 @@ export async function fetchSlideAnimation(nodeId: number, slideIndex: number): P
 
 /** Has an animation made for a slide, in place of the one that it may have. */
 export async function requestSlideAnimation(nodeId: number, slideIndex: number): Promise<void> {
-  const key = slideAnimationKey(nodeId, slideIndex);
+  const key = cardSlideKey(nodeId, slideIndex);
   if (slideAnimationState(nodeId, slideIndex).pending) return;
   requestedSlideAnimations.add(key);
   patchSlideAnimationState(key, { pending: true });

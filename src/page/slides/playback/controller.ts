@@ -1,0 +1,172 @@
+/**
+ * Narrated lectures of one open map: a card, a branch, a teaching turn, a whole lesson, or one that was left before.
+ * A start that has to wait for the host gives way to whatever is started or ended meanwhile, and answers false then.
+ */
+import {
+  buildPlaybackSteps,
+  nodePlaybackScript,
+  type PlaybackRequest,
+  type PlaybackScript,
+  type PlaybackSource,
+  type PlaybillEntry,
+  type PlayedChange,
+  sessionPlaybackScript,
+  turnPlaybackScript,
+} from '../../../shared/playback/script.ts';
+import { descendantIds, type NodeMap } from '../../../shared/tree.ts';
+import type { CanvasViewStore, MindmapStore } from '../../canvas/stores.ts';
+import type { AudioPlayer } from '../../voice/audioPlayer.ts';
+import { createLecture } from './lecture.ts';
+import { playbackSceneKey, readScene, resolveScenePosition } from './savedPosition.ts';
+
+/** So long a teaching turn waits for the next one, and for its new nodes. */
+const PLAYBACK_REQUEST_DEBOUNCE_MS = 900;
+/** A shorter answer that shows nothing is no lecture. */
+const MIN_REQUEST_CHARS = 40;
+
+interface PlaybackControllerInputs {
+  mm: MindmapStore;
+  cv: CanvasViewStore;
+  audio: AudioPlayer;
+}
+
+/** A teaching turn as its message holds it. */
+type TurnArguments = [
+  changes: readonly PlayedChange[],
+  text: string,
+  source?: PlaybackSource,
+  playbackText?: string | null,
+  playbill?: readonly PlaybillEntry[] | null,
+];
+
+export function createPlaybackController({ mm, cv, audio }: PlaybackControllerInputs) {
+  const lecture = createLecture({ cv, audio });
+  let pending: { request: PlaybackRequest; timer: ReturnType<typeof setTimeout> } | null = null;
+
+  function dropPending(): void {
+    clearTimeout(pending?.timer);
+    pending = null;
+  }
+
+  /** The setting that keeps the place in this map's lecture. */
+  function sceneKey(): string | null {
+    const { mindmap } = mm.mindmapState;
+    return mindmap && playbackSceneKey(mindmap.id);
+  }
+
+  async function start(
+    build: (nodes: NodeMap) => PlaybackScript,
+    savedUnder: string | null = null,
+    goOn = false,
+  ): Promise<boolean> {
+    lecture.unlockVoice();
+    dropPending();
+    const isStillWanted = lecture.claimStart();
+    const [scene] = await Promise.all([
+      goOn && savedUnder ? readScene(savedUnder) : null,
+      lecture.refreshVoice(),
+    ]);
+    const { steps } = build(mm.mindmapState.nodes);
+    if (!isStillWanted() || steps.length === 0) return false;
+    lecture.start(steps, { savedUnder, from: scene && resolveScenePosition(steps, scene) });
+    return true;
+  }
+
+  function startPending(): void {
+    const request = pending?.request;
+    if (request) void start((nodes) => turnPlaybackScript(request, nodes), sceneKey());
+  }
+
+  return {
+    ...lecture,
+
+    /** A teaching turn has come whose lecture should follow by itself. */
+    request(...turn: TurnArguments): void {
+      lecture.unlockVoice();
+      const request = requestOf(...turn);
+      const { text, changes, script } = request;
+      if (!script?.length && changes.length === 0 && text.trim().length < MIN_REQUEST_CHARS) return;
+      dropPending();
+      pending = { request, timer: setTimeout(startPending, PLAYBACK_REQUEST_DEBOUNCE_MS) };
+    },
+    /** The nodes that a turn has made are there. */
+    onNodesReloaded: startPending,
+
+    /** False when there is nothing to play. */
+    replay: (...turn: TurnArguments) =>
+      start((nodes) => turnPlaybackScript(requestOf(...turn), nodes), sceneKey()),
+    replayLesson: (requests: readonly PlaybackRequest[]) =>
+      start((nodes) => sessionPlaybackScript(requests, nodes), sceneKey()),
+    /** A card, or one slide of it. */
+    playNode: (nodeId: string, slideIndex: number | null) =>
+      start((nodes) => {
+        const node = nodes.get(nodeId);
+        return node ? nodePlaybackScript(node, slideIndex) : { steps: [] };
+      }),
+    /** A card and everything below it, going on where it was left the last time. */
+    playBranch(nodeId: string): Promise<boolean> {
+      const key = sceneKey();
+      const branch = (nodes: NodeMap) => [nodeId, ...descendantIds(nodes, nodeId)].map(Number);
+      return start(
+        (nodes) =>
+          buildPlaybackSteps(
+            branch(nodes).map((id) => ({ nodeId: id })),
+            nodes,
+          ),
+        key && `${key}_${nodeId}`,
+        true,
+      );
+    },
+
+    /**
+     * Shows the map's last lecture again, paused at the sentence where it was left: as the whole lesson, or else as the
+     * latest turn that it fits. A lecture that has been started since comes first.
+     */
+    async restoreScene(
+      candidates: readonly PlaybackRequest[],
+      lesson: readonly PlaybackRequest[] = [],
+    ): Promise<boolean> {
+      const key = sceneKey();
+      if (!key || candidates.length === 0 || !lecture.hasCanvas() || lecture.active() || pending)
+        return false;
+      const isUndisturbed = lecture.watchStarts();
+      const [scene] = await Promise.all([readScene(key), lecture.refreshVoice()]);
+      if (!scene || !isUndisturbed() || pending) return false;
+
+      const { nodes } = mm.mindmapState;
+      const turns = candidates.toReversed().map((turn) => () => turnPlaybackScript(turn, nodes));
+      for (const build of [() => sessionPlaybackScript(lesson, nodes), ...turns]) {
+        const { steps } = build();
+        const from = resolveScenePosition(steps, scene);
+        if (!from) continue;
+        lecture.start(steps, { savedUnder: key, from, paused: true });
+        return true;
+      }
+      return false;
+    },
+
+    stop(): void {
+      dropPending();
+      lecture.stop();
+    },
+    detach(): void {
+      dropPending();
+      lecture.detach();
+    },
+  };
+}
+
+export type PlaybackController = ReturnType<typeof createPlaybackController>;
+
+/** What the views of a lecture need of its map. */
+export interface LectureScope {
+  mm: MindmapStore;
+  playback: PlaybackController;
+  foreground(): boolean;
+}
+
+function requestOf(
+  ...[changes, text, source = 'slides', playbackText, playbill]: TurnArguments
+): PlaybackRequest {
+  return { text: playbackText?.trim() ? playbackText : text, changes, source, script: playbill ?? null };
+}

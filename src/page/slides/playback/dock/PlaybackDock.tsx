@@ -1,0 +1,56 @@
+import './dock.css';
+import { createEffect, createSignal, onCleanup, onMount, Show } from 'solid-js';
+import type { LectureScope } from '../controller.ts';
+import { PlaybackBar } from './PlaybackBar.tsx';
+import { PlaybackSimulationPanel } from './PlaybackSimulationPanel.tsx';
+import { PlaybackSlidesPanel } from './PlaybackSlidesPanel.tsx';
+import { PlaybackSubtitle } from './PlaybackSubtitle.tsx';
+
+/** Too narrow to read the cards of the map: the slide is shown as text instead. */
+const NARROW = '(max-width: 768px)';
+
+/** What lies over the map while a lecture plays: subtitle, controls, and the simulation of the step being spoken. */
+export function PlaybackDock(props: { ws: LectureScope }) {
+  let dock!: HTMLDivElement;
+  const { playback } = props.ws;
+  const narrow = useMediaQuery(NARROW);
+
+  /** The camera keeps the card above what the dock covers. */
+  const reserve = () => {
+    const floor = dock.parentElement?.getBoundingClientRect().bottom ?? 0;
+    playback.setBottomReserve(narrow() ? 0 : Math.max(0, floor - dock.getBoundingClientRect().top));
+  };
+  onMount(() => {
+    const observer = new ResizeObserver(reserve);
+    observer.observe(dock);
+    createEffect(reserve);
+    onCleanup(() => {
+      observer.disconnect();
+      playback.setBottomReserve(0);
+    });
+  });
+
+  return (
+    <>
+      <Show when={!narrow()}>
+        <PlaybackSimulationPanel ws={props.ws} />
+      </Show>
+      <div ref={dock} class="playback-dock" classList={{ 'playback-dock-tall': narrow() }}>
+        <Show when={narrow()}>
+          <PlaybackSlidesPanel ws={props.ws} />
+        </Show>
+        <PlaybackSubtitle ws={props.ws} />
+        <PlaybackBar ws={props.ws} />
+      </div>
+    </>
+  );
+}
+
+function useMediaQuery(text: string) {
+  const query = matchMedia(text);
+  const [matches, setMatches] = createSignal(query.matches);
+  const follow = () => setMatches(query.matches);
+  query.addEventListener('change', follow);
+  onCleanup(() => query.removeEventListener('change', follow));
+  return matches;
+}

@@ -1,0 +1,361 @@
+/** Plays a script sentence by sentence: its subtitle, its sound, and what the map shows meanwhile. */
+import { batch, createSignal } from 'solid-js';
+import {
+  activeCueIndex,
+  flattenSegments,
+  globalSegmentIndex,
+  locateSegment,
+  revealedChartCount,
+  type SegmentPosition,
+} from '../../../shared/playback/position.ts';
+import type { PlaybackStep } from '../../../shared/playback/script.ts';
+import { estimateSpeechMs } from '../../../shared/sentences.ts';
+import type { CanvasViewStore } from '../../canvas/stores.ts';
+import { cleanChannelError } from '../../ui/text.ts';
+import type { AudioPlayer } from '../../voice/audioPlayer.ts';
+import { createClock, type Run } from './clock.ts';
+import { createNarration } from './narration.ts';
+import { autoPlayWanted, playbackRate } from './preferences.ts';
+import { saveScene, sceneSignature } from './savedPosition.ts';
+import { createStage } from './stage.ts';
+
+const OVERVIEW_PAUSE_MS = 1100;
+const STEP_FOCUS_PAUSE_MS = 900;
+const SENTENCE_GAP_MS = 320;
+const STEP_GAP_MS = 700;
+/** Sentences whose audio is asked for while the one before them is heard. */
+const AUDIO_PREFETCH_AHEAD = 2;
+
+interface StartOptions {
+  /** The setting that keeps the position, for a lecture that can be found again. */
+  savedUnder?: string | null;
+  /** Where it was left; else it begins with a look at the whole map. */
+  from?: SegmentPosition | null;
+  paused?: boolean;
+}
+
+interface Script {
+  readonly steps: readonly PlaybackStep[];
+  /** Of all steps, in speaking order. */
+  readonly sentences: readonly string[];
+}
+
+export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: AudioPlayer }) {
+  const clock = createClock();
+  const narration = createNarration();
+  const stage = createStage(cv);
+  const [active, setActive] = createSignal(false);
+  const [script, setScript] = createSignal<Script>({ steps: [], sentences: [] });
+  const [place, setPlace] = createSignal({ index: 0, step: 0, page: 0, segment: 0 });
+  const [subtitle, setSubtitle] = createSignal('');
+  const [notice, setNotice] = createSignal('');
+  const [voice, setVoice] = createSignal(false);
+  const [rate, setRate] = createSignal(playbackRate.value());
+  const [autoPlay, setAutoPlay] = createSignal(autoPlayWanted.value());
+  let saved: { key: string; signature: string } | null = null;
+  let unlocked: Promise<boolean> | undefined;
+  let inBackground = false;
+  /** Held only because another map or page is in front. */
+  let parked = false;
+
+  void playbackRate.load().then(applyRate);
+  void autoPlayWanted.load().then(setAutoPlay);
+
+  function applyRate(next: number): void {
+    setRate(next);
+    audio.setRate(next);
+  }
+
+  const steps = () => script().steps;
+  const sentences = () => script().sentences;
+  const current = () => steps()[place().step];
+  const currentPage = () => current()?.pages[place().page];
+  const nodeIds = () => steps().flatMap(({ nodeId }) => nodeId ?? []);
+
+  /** Behind another map or page nothing plays, whoever has started it. */
+  function hold(paused: boolean): void {
+    parked = inBackground && !paused;
+    clock.setPaused(paused || parked);
+  }
+
+  function unlockVoice(): void {
+    unlocked = audio.unlock();
+  }
+
+  async function refreshVoice(): Promise<void> {
+    const config = await desktopAPI.tts.getConfig().catch(() => null);
+    setVoice(config?.ready ?? false);
+  }
+
+  // Playing
+
+  function start(next: readonly PlaybackStep[], options: StartOptions = {}): void {
+    const { savedUnder, from, paused = false } = options;
+    saved = savedUnder ? { key: savedUnder, signature: sceneSignature(next) } : null;
+    stage.forgetFocus();
+    batch(() => {
+      setScript({ steps: next, sentences: flattenSegments(next) });
+      setSubtitle('');
+      setNotice('');
+    });
+    narration.load(sentences());
+    playFrom(from ? globalSegmentIndex(next, from.step, from.page, from.segment) : 0, paused, !from);
+  }
+
+  function playFrom(index: number, paused = false, withOverview = false): void {
+    const at = locateSegment(steps(), index);
+    if (!at) return;
+    const run = clock.begin();
+    audio.stop();
+    batch(() => {
+      setPlace({ index, ...at });
+      setActive(true);
+      hold(paused);
+    });
+    if (voice()) narration.warmFrom(index);
+    else narration.stopWarmUp();
+    void play(run, index, withOverview);
+  }
+
+  async function play(run: Run, from: number, withOverview: boolean): Promise<void> {
+    if (withOverview && stage.hasCanvas() && nodeIds().length > 0) {
+      await run.whilePaused();
+      if (run.isCurrent()) stage.showWholeMap();
+      await run.wait(OVERVIEW_PAUSE_MS);
+    }
+    for (let index = from; index < sentences().length && run.isCurrent(); index++) {
+      const at = locateSegment(steps(), index)!;
+      const isFirst = index === from;
+      const isNewStep = isFirst || at.step !== place().step;
+      if (isNewStep && !isFirst) await run.wait(STEP_GAP_MS);
+      if (!run.isCurrent()) return;
+      setPlace({ index, ...at });
+      const isOnItsWay = isNewStep && followStep();
+      // A lecture that begins paused is there by the time it goes on.
+      if (isOnItsWay && !clock.paused()) await run.wait(STEP_FOCUS_PAUSE_MS);
+      if (!run.isCurrent()) return;
+      showSentence(isFirst || at.segment === 0);
+      if (saved) saveScene(saved.key, { signature: saved.signature, ...at });
+      await speak(run, index);
+      await run.wait(SENTENCE_GAP_MS);
+    }
+    if (run.isCurrent()) finish();
+  }
+
+  /** While a reply is spoken the camera stays where it is, or goes to what will be presented first. */
+  function followStep(): boolean {
+    const nodeId = current()!.nodeId ?? (stage.hasFocus() ? undefined : nodeIds()[0]);
+    return nodeId !== undefined && stage.goTo(nodeId);
+  }
+
+  function showSentence(isNewPage: boolean): void {
+    const { nodeId } = current()!;
+    if (nodeId === null) return;
+    const { slideIndex } = currentPage()!;
+    if (isNewPage) stage.turnTo(nodeId, slideIndex);
+    stage.reveal(nodeId, slideIndex, revealStep(), revealChart());
+  }
+
+  /** Ends when the next sentence may follow. */
+  async function speak(run: Run, index: number): Promise<void> {
+    setSubtitle(sentences()[index]!);
+    // With speech off the user reads at their own pace, whatever auto-play says.
+    const heard = voice() ? await hear(run, index) : false;
+    if (!voice() || !autoPlay()) await run.untilReplaced();
+    else if (!heard) await run.wait(estimateSpeechMs(sentences()[index]));
+  }
+
+  /** Whether a sentence was heard to its end. */
+  async function hear(run: Run, index: number): Promise<boolean> {
+    const sentence = sentences()[index]!;
+    const asked = narration.addressOf(sentence);
+    for (const next of sentences().slice(index + 1, index + 1 + AUDIO_PREFETCH_AHEAD)) {
+      narration.addressOf(next).catch(() => {});
+    }
+    let address: string;
+    try {
+      address = await asked;
+    } catch (error) {
+      if (run.isCurrent()) setNotice(`语音合成失败，已改为静默翻页：${cleanChannelError(error)}`);
+      return false;
+    }
+    const playSound = async () => {
+      await run.whilePaused();
+      if (!run.isCurrent()) return 'blocked';
+      return audio.play(address, { rate: rate(), recover: () => narration.freshAddressOf(sentence) });
+    };
+
+    const outcome = await playSound();
+    if (!run.isCurrent()) return false;
+    if (outcome === 'failed') setNotice('这一句没有声音');
+    if (outcome !== 'blocked') return outcome === 'played';
+    // The browser wants a click first: the one that lets the lecture go on.
+    clock.setPaused(true);
+    await run.whilePaused();
+    await unlocked;
+    return (await playSound()) === 'played';
+  }
+
+  /** Heard to its end, or left at its last sentence: there is nothing to come back to. */
+  function finish(): void {
+    if (saved) saveScene(saved.key, null);
+    saved = null;
+    leave();
+  }
+
+  function leave(immediate = false): void {
+    clock.end();
+    audio.stop();
+    if (!active()) return;
+    batch(() => {
+      setActive(false);
+      clock.setPaused(false);
+      setSubtitle('');
+    });
+    parked = false;
+    stage.leave(nodeIds(), immediate);
+  }
+
+  function stop(immediate = false): void {
+    narration.stopWarmUp();
+    leave(immediate);
+  }
+
+  // The user's hand
+
+  function jumpTo(step: number): void {
+    unlockVoice();
+    playFrom(globalSegmentIndex(steps(), step, 0, 0));
+  }
+
+  function seekTo(index: number): void {
+    unlockVoice();
+    playFrom(index);
+  }
+
+  function restartSentence(): void {
+    if (active()) playFrom(place().index, clock.paused() && !parked);
+  }
+
+  function revealStep(): number {
+    const page = currentPage();
+    return page ? activeCueIndex(page, place().segment) : -1;
+  }
+
+  function revealChart(): number {
+    const page = currentPage();
+    return page ? revealedChartCount(page, place().segment) : -1;
+  }
+
+  return {
+    active,
+    paused: clock.paused,
+    voice,
+    autoPlay,
+    steps,
+    stepIndex: () => place().step,
+    pageIndex: () => place().page,
+    rate,
+    notice,
+    voiceTotal: narration.voiceTotal,
+    voiceReadyTo: narration.voiceReadyTo,
+    subtitle,
+    voiceCursor: () => place().index,
+    segmentTotal: () => (active() ? sentences().length : 0),
+    current,
+    currentPage,
+    /** The step of the slide being spoken, and how far its chart has grown; -1 where there is none. */
+    revealStep,
+    revealChart,
+    /** The card being read, in pixels on the canvas. */
+    cardRect() {
+      const nodeId = current()?.nodeId;
+      return nodeId == null ? null : stage.cardRect(nodeId);
+    },
+
+    configure: stage.configure,
+    detach(): void {
+      stop(true);
+      stage.configure(null);
+    },
+    hasCanvas: stage.hasCanvas,
+    setBottomReserve: stage.setBottomReserve,
+    setSpeakingAgent: narration.setSpeakingAgent,
+    unlockVoice,
+    refreshVoice,
+    claimStart: clock.claim,
+    watchStarts: clock.watch,
+    start,
+    stop: () => stop(),
+
+    toggle(): void {
+      unlockVoice();
+      if (!active()) {
+        start(steps(), { savedUnder: saved?.key });
+        return;
+      }
+      const isSounding = audio.hasCurrent();
+      const pausing = !clock.paused();
+      hold(pausing);
+      if (!pausing) setNotice('');
+      if (isSounding && pausing) audio.pause();
+      else if (isSounding) void audio.resume();
+    },
+    refocus(): void {
+      const page = currentPage();
+      if (page) stage.refocus(current()!.nodeId, page.slideIndex);
+    },
+    prev(): void {
+      if (place().step > 0) jumpTo(place().step - 1);
+    },
+    next: () => jumpTo(Math.min(place().step + 1, steps().length - 1)),
+    seekTo,
+    /** Past the last sentence the lecture ends. */
+    stepSentence(by: -1 | 1): void {
+      if (!active()) return;
+      const target = place().index + by;
+      if (target >= sentences().length) finish();
+      else if (target >= 0) seekTo(target);
+    },
+
+    setRate(next: number): void {
+      playbackRate.save(next);
+      applyRate(next);
+    },
+    /** A sentence that waits for the user is played again when the lecture goes on by itself. */
+    toggleAutoPlay(): void {
+      unlockVoice();
+      setAutoPlay(!autoPlay());
+      autoPlayWanted.save(autoPlay());
+      if (autoPlay()) restartSentence();
+    },
+    /** Switches speech for the whole program, not for this lecture alone. */
+    async toggleVoice(): Promise<void> {
+      unlockVoice();
+      const enabled = !voice();
+      if (!enabled) {
+        setVoice(false);
+        restartSentence();
+      }
+      await desktopAPI.tts.setConfig({ enabled }).catch(() => {});
+      await refreshVoice();
+      if (voice()) restartSentence();
+      else if (enabled) setNotice('语音还没配好，在「设置 → 语音朗读」里选一家供应商');
+    },
+
+    parkForBackground(): void {
+      inBackground = true;
+      if (!active() || clock.paused()) return;
+      hold(false);
+      audio.pause();
+    },
+    resumeFromBackground(): void {
+      inBackground = false;
+      if (!parked) return;
+      hold(false);
+      void audio.resume();
+    },
+  };
+}
+
+export type Lecture = ReturnType<typeof createLecture>;

@@ -1,0 +1,312 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { serializeDeck } from '../../../shared/deck.ts';
+import type { PlaybackRequest } from '../../../shared/playback/script.ts';
+import { testNode } from '../../canvas/node.fixture.ts';
+import { createCanvasViewStore, createMindmapStore, keyed } from '../../canvas/stores.ts';
+import type { AudioPlayer, PlayOutcome } from '../../voice/audioPlayer.ts';
+import { createPlaybackController, type PlaybackController } from './controller.ts';
+import { createLectureCanvas } from './lectureCanvas.fixture.ts';
+
+/** Until the first sentence of a lecture: the whole map, then the card. */
+const OPENING_MS = 1100 + 900;
+const GAP_MS = 320;
+
+const slide = (...lines: string[]) => ({ steps: lines.map((say) => ({ say, light: say })) });
+const description = serializeDeck([slide('一。', '二。'), slide('三。')]);
+const NODES = [
+  testNode({ id: 1, title: '根', description }),
+  testNode({ id: 2, parent_id: 1, title: '叶', description: serializeDeck([slide('四。')]) }),
+];
+const turn: PlaybackRequest = { text: '', changes: [{ nodeId: 1 }], source: 'slides', script: null };
+
+const settings = new Map<string, unknown>();
+let speech: { ready: boolean; config: () => Promise<unknown>; audioSrc: (text: string) => Promise<unknown> };
+let heard: string[];
+let sound: ((outcome: PlayOutcome) => void) | null;
+let mm: ReturnType<typeof createMindmapStore>;
+let canvas: ReturnType<typeof createLectureCanvas>;
+let playback: PlaybackController;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  settings.clear();
+  heard = [];
+  sound = null;
+  speech = {
+    ready: true,
+    config: async () => ({ ready: speech.ready }),
+    audioSrc: async (text) => ({ src: `/tts/${text}` }),
+  };
+  vi.stubGlobal('desktopAPI', {
+    settings: {
+      getSetting: async (key: string) => settings.get(key) ?? null,
+      setSetting: async (key: string, value: unknown) => void settings.set(key, value),
+    },
+    tts: {
+      getConfig: () => speech.config(),
+      async setConfig({ enabled }: { enabled: boolean }) {
+        speech.ready = enabled;
+      },
+      audioSrc: (text: string) => speech.audioSrc(text),
+      warm: async () => true,
+    },
+    web: { getAccessInfo: async () => ({ port: 1 }) },
+  });
+  mm = createMindmapStore();
+  mm.setMindmap({ id: 7 } as never);
+  mm.setNodes(keyed(NODES));
+  canvas = createLectureCanvas();
+  playback = createPlaybackController({ mm, cv: createCanvasViewStore(), audio: createFakePlayer() });
+  playback.configure(canvas.canvas);
+});
+afterEach(() => {
+  playback.detach();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+function createFakePlayer(): AudioPlayer {
+  return {
+    unlock: async () => true,
+    play(url) {
+      heard.push(url.split('/').at(-1)!);
+      return new Promise((resolve) => {
+        sound = (outcome) => {
+          sound = null;
+          resolve(outcome);
+        };
+      });
+    },
+    pause() {},
+    resume: async () => true,
+    stop: () => sound?.('blocked'),
+    setRate() {},
+    getRate: () => 1,
+    hasCurrent: () => sound !== null,
+    dispose() {},
+  };
+}
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const endSound = async (outcome: PlayOutcome = 'played') => {
+  sound!(outcome);
+  await pass(0);
+};
+
+describe('a lecture', () => {
+  it('shows the map, goes to each card, and lights what it says', async () => {
+    expect(await playback.playBranch('1')).toBe(true);
+    expect(canvas.calls).toEqual([['playbackOverview']]);
+    await pass(1100);
+    expect(canvas.calls.slice(1)).toEqual([
+      ['focusNode', '1'],
+      ['setFitNode', '1'],
+    ]);
+    expect(playback.subtitle()).toBe('');
+    await pass(900);
+    expect([playback.subtitle(), heard]).toEqual(['一。', ['一。']]);
+
+    await endSound();
+    await pass(GAP_MS - 1);
+    expect(playback.subtitle()).toBe('一。');
+    await pass(1);
+    expect([playback.subtitle(), playback.revealStep()]).toEqual(['二。', 1]);
+    expect(canvas.calls).toContainEqual(['setDiagramReveal', '1', 1]);
+
+    await endSound();
+    await pass(GAP_MS);
+    expect(canvas.calls).toContainEqual(['setExpandedNodePage', '1', 1]);
+    await endSound();
+    await pass(GAP_MS + 700 + 900);
+    expect([playback.stepIndex(), playback.subtitle()]).toEqual([1, '四。']);
+    await endSound();
+    await pass(GAP_MS);
+    expect(playback.active()).toBe(false);
+    expect(canvas.calls).toContainEqual(['setFitNode', null]);
+  });
+
+  it('waits for the user at every sentence while speech is off, and ends past the last one', async () => {
+    speech.ready = false;
+    await playback.playNode('1', 0);
+    await pass(OPENING_MS + 600_000);
+    expect([playback.subtitle(), playback.autoPlay(), heard]).toEqual(['一。', true, []]);
+    playback.stepSentence(1);
+    await pass(600_000);
+    expect(playback.subtitle()).toBe('二。');
+    playback.stepSentence(1);
+    expect(playback.active()).toBe(false);
+  });
+
+  it('counts no pause, and goes on with what was left', async () => {
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    await endSound();
+    await pass(GAP_MS - 20);
+    playback.toggle();
+    await pass(60_000);
+    expect(playback.subtitle()).toBe('一。');
+    playback.toggle();
+    await pass(20);
+    expect(playback.subtitle()).toBe('二。');
+  });
+
+  it('goes on in silence when a sentence has no sound', async () => {
+    speech.audioSrc = () => Promise.reject(new Error('欠费'));
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    expect(playback.notice()).toBe('语音合成失败，已改为静默翻页：欠费');
+    speech.audioSrc = async (text) => ({ src: `/tts/${text}` });
+    await pass(600 + 240 * '一。'.length + GAP_MS);
+    expect([playback.subtitle(), heard]).toEqual(['二。', ['二。']]);
+    await endSound('failed');
+    expect(playback.notice()).toBe('这一句没有声音');
+  });
+
+  it('pauses when the browser wants a click, and says the sentence after it', async () => {
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    await endSound('blocked');
+    expect(playback.paused()).toBe(true);
+    playback.toggle();
+    await pass(0);
+    expect(heard).toEqual(['一。', '一。']);
+  });
+
+  it('is switched to silence and back at the same sentence, for the whole program', async () => {
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    void playback.toggleVoice();
+    await pass(600_000);
+    expect([speech.ready, playback.voice(), playback.subtitle(), sound]).toEqual([
+      false,
+      false,
+      '一。',
+      null,
+    ]);
+    void playback.toggleVoice();
+    await pass(0);
+    expect([speech.ready, heard]).toEqual([true, ['一。', '一。']]);
+  });
+});
+
+describe('behind another map', () => {
+  it('a playing lecture waits, one that the user has paused stays paused', async () => {
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    playback.parkForBackground();
+    expect(playback.paused()).toBe(true);
+    playback.resumeFromBackground();
+    expect(playback.paused()).toBe(false);
+    playback.toggle();
+    playback.parkForBackground();
+    playback.resumeFromBackground();
+    expect(playback.paused()).toBe(true);
+  });
+
+  it('a lecture that starts makes no sound until its map is back', async () => {
+    playback.parkForBackground();
+    playback.request([{ nodeId: 1 }], '');
+    await pass(60_000);
+    expect([playback.active(), playback.paused(), heard, canvas.calls]).toEqual([true, true, [], []]);
+    playback.resumeFromBackground();
+    await pass(OPENING_MS);
+    expect(heard).toEqual(['一。']);
+  });
+});
+
+describe('a start that waits for the host', () => {
+  let answer: () => void;
+  beforeEach(() => {
+    speech.config = () => new Promise((resolve) => (answer = () => resolve({ ready: true })));
+  });
+
+  it.each([
+    ['stop', () => playback.stop()],
+    ['detach', () => playback.detach()],
+  ])('gives up after %s', async (_, end) => {
+    const started = playback.playNode('1', null);
+    end();
+    answer();
+    expect(await started).toBe(false);
+    expect(playback.active()).toBe(false);
+  });
+
+  it('gives way to a newer one, whichever answer comes first', async () => {
+    const older = playback.playNode('1', null);
+    const answerOlder = answer;
+    const newer = playback.playNode('2', null);
+    answerOlder();
+    expect(await older).toBe(false);
+    answer();
+    expect(await newer).toBe(true);
+    expect(playback.current()!.nodeId).toBe(2);
+  });
+
+  it('is not replaced by an old lecture that is found again', async () => {
+    settings.set('playback_scene_7', { signature: '1:0,1:3', step: 0, page: 1, segment: 0 });
+    const restored = playback.restoreScene([turn]);
+    const answerRestored = answer;
+    const started = playback.playNode('2', null);
+    answerRestored();
+    answer();
+    expect(await Promise.all([restored, started])).toEqual([false, true]);
+    expect(playback.current()!.nodeId).toBe(2);
+  });
+});
+
+describe('the saved position', () => {
+  it('is written as each sentence begins, and brings the lecture back paused', async () => {
+    await playback.replay([{ nodeId: 1 }], '');
+    await pass(OPENING_MS);
+    playback.seekTo(2);
+    await pass(0);
+    playback.stop();
+    await playback.playNode('2', null);
+    await pass(OPENING_MS);
+    playback.stepSentence(1);
+    const place = { signature: '1:0,1:3', step: 0, page: 1, segment: 0 };
+    expect(settings.get('playback_scene_7')).toEqual(place);
+
+    heard = [];
+    const otherTurn: PlaybackRequest = { ...turn, changes: [{ nodeId: 2 }] };
+    expect(await playback.restoreScene([turn, otherTurn], [turn, otherTurn])).toBe(true);
+    await pass(60_000);
+    expect([playback.subtitle(), playback.paused(), heard]).toEqual(['三。', true, []]);
+    expect(canvas.calls.at(-1)![0]).not.toBe('playbackOverview');
+
+    playback.toggle();
+    await pass(0);
+    expect(heard).toEqual(['三。']);
+    playback.stepSentence(1);
+    await pass(0);
+    expect(settings.get('playback_scene_7')).toBeNull();
+    expect(await playback.restoreScene([turn])).toBe(false);
+  });
+
+  it('lets a branch go on where it was left', async () => {
+    await playback.playBranch('1');
+    await pass(OPENING_MS);
+    playback.seekTo(2);
+    await pass(0);
+    playback.stop();
+    await playback.playBranch('1');
+    await pass(900);
+    expect(heard.at(-1)).toBe('三。');
+  });
+});
+
+it('plays the last of several turns, as soon as its nodes are there', async () => {
+  playback.request([], '好的。');
+  await pass(60_000);
+  expect(playback.active()).toBe(false);
+
+  playback.request([{ nodeId: 1 }], '');
+  await pass(500);
+  playback.request([{ nodeId: 3 }], '');
+  await pass(500);
+  expect(playback.active()).toBe(false);
+  mm.addNode(testNode({ id: 3, title: '新' }));
+  playback.onNodesReloaded();
+  await pass(0);
+  expect(playback.current()!.nodeId).toBe(3);
+});
