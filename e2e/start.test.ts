@@ -1,4 +1,5 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -10,6 +11,7 @@ let host: RunningHost;
 
 beforeAll(async () => {
   dataFolder = mkdtempSync(join(tmpdir(), 'quorvantile-start-'));
+  chmodSync(dataFolder, 0o755);
   host = await startHost({ dataFolder });
 });
 afterAll(async () => {
@@ -34,7 +36,8 @@ function post(body: unknown, method = 'POST'): Promise<Response> {
   return fetch(`${host.url}/api/invoke`, { method, body: JSON.stringify(body) });
 }
 
-it('prepares a new data folder once', async () => {
+it('prepares a new data folder once, for its owner alone', async () => {
+  expect(statSync(dataFolder).mode & 0o777).toBe(0o700);
   const rows = readRows();
   const own = Object.keys(rows).filter((name) => !/^(sqlite_|chunk_fts)/.test(name));
   expect(own).toHaveLength(35);
@@ -94,6 +97,13 @@ it('keeps the key of a provider out of every file and every answer', async () =>
     .filter((path) => statSync(path).isFile());
   expect(files.length).toBeGreaterThan(3);
   expect(files.filter((path) => readFileSync(path).includes('sk-test-1'))).toEqual([]);
+});
+
+it('says in one sentence that it can not save anything', () => {
+  const file = join(dataFolder, 'quorvantile.db');
+  const env = { ...process.env, QUORVANTILE_DATA: join(file, 'data'), QUORVANTILE_HEADLESS: '1' };
+  const { status, stderr } = spawnSync(process.execPath, ['dist/host/main.js'], { env, encoding: 'utf8' });
+  expect([status, stderr]).toEqual([1, expect.stringMatching(/^Quorvantile can't write to .*\n$/)]);
 });
 
 it('refuses a second host on the same folder, ends cleanly, and finds everything as it was', async () => {

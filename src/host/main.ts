@@ -10,7 +10,7 @@ import { startBuiltinService } from '../builtin/builtinService.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledgeBases.ts';
 import { log } from '../shared/log.ts';
-import { getWebAccessInfo } from '../web/addresses.ts';
+import { getWebAccessInfo, getWebPort } from '../web/addresses.ts';
 import { startWebServer, stopWebServer } from '../web/server.ts';
 import { devServerUrl, isPackaged, pageFolder, resourcesFolder } from './build.ts';
 import { CHANNEL_HANDLERS } from './channels/table.ts';
@@ -23,7 +23,7 @@ import { browserShell } from './shell/browserWindow.ts';
 import type { DesktopShell } from './shell/DesktopShell.ts';
 import { headlessShell } from './shell/headless.ts';
 import { lockSingleInstance, releaseSingleInstance } from './singleInstance.ts';
-import { findUserDataFolder } from './userDataFolder.ts';
+import { findUserDataFolder, prepareUserDataFolder } from './userDataFolder.ts';
 
 const CLEAN_UP_INTERVAL_MS = 3600 * 1000;
 
@@ -33,6 +33,14 @@ let stopping = false;
 function startHost(): void {
   const folder = findUserDataFolder();
   setUserDataFolder(folder);
+  useDatabaseFolder(folder);
+  try {
+    prepareUserDataFolder(folder);
+  } catch (error) {
+    const { path = folder } = error as NodeJS.ErrnoException;
+    console.error(`Quorvantile can't write to ${path}; QUORVANTILE_DATA names another data folder.`);
+    process.exit(1);
+  }
   startLog();
   if (!isPackaged) log.info('[Dev] userData redirected to:', folder);
 
@@ -43,7 +51,6 @@ function startHost(): void {
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, stopHost);
 
-  useDatabaseFolder(folder);
   ensureImagesFolder();
   openWindow(shell);
   registerChannelHandlers();
@@ -56,6 +63,7 @@ function startHost(): void {
     isPackaged,
     resourcesDir: resourcesFolder,
     onListening: printAddresses,
+    onPortRefused: printRefusedPort,
   });
   cleanUpTimer = setInterval(cleanUpOldRecords, CLEAN_UP_INTERVAL_MS);
   keepRunning();
@@ -123,6 +131,14 @@ function printAddresses(): void {
   const { port, urls } = getWebAccessInfo();
   console.log(`Quorvantile is running: http://localhost:${port}`);
   if (urls.length > 0) console.log(`On phones and other computers of the network: ${urls.join('  ')}`);
+}
+
+function printRefusedPort(port: number): void {
+  const consequence =
+    port === getWebPort()
+      ? 'no browser can open Quorvantile; QUORVANTILE_WEB_PORT'
+      : "phones can't use the microphone; QUORVANTILE_WEB_TLS_PORT";
+  console.log(`Port ${port} is not free, so ${consequence} sets another one.`);
 }
 
 /** From now on a mistake in one corner must not end everything that people are working with. */

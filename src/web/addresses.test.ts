@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { getWebAccessInfo, getWebPort, getWebTlsPort, setPackagedResources } from './addresses.ts';
+import { getWebAccessInfo, getWebPort, getWebTlsPort, openPorts, setPackagedResources } from './addresses.ts';
 
 vi.mock('node:os', async (original) => ({ ...(await original<object>()), networkInterfaces: vi.fn() }));
 
@@ -37,6 +37,7 @@ it.each([
 it('lists the addresses for other devices, and the app where there is one', () => {
   const resources = mkdtempSync('/tmp/quorvantile-resources-');
   setPackagedResources(resources);
+  for (const port of [8321, 8322]) openPorts.add(port);
   network('192.168.1.5', '10.0.0.2');
   expect(getWebAccessInfo()).toEqual({
     enabled: true,
@@ -48,7 +49,12 @@ it('lists the addresses for other devices, and the app where there is one', () =
   });
   writeFileSync(join(resources, 'quorvantile-shell.apk'), 'app');
   expect(getWebAccessInfo().apkUrl).toBe('http://192.168.1.5:8321/apk/quorvantile-shell.apk');
-  network();
-  expect(getWebAccessInfo()).toMatchObject({ urls: [], httpsUrls: [], apkUrl: null });
+  openPorts.delete(8321);
+  expect(getWebAccessInfo()).toMatchObject({
+    enabled: false,
+    urls: [],
+    httpsUrls: ['https://192.168.1.5:8322', 'https://10.0.0.2:8322'],
+    apkUrl: null,
+  });
   rmSync(resources, { recursive: true });
 });

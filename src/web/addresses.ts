@@ -7,6 +7,9 @@ import type { WebAccessInfo } from '../shared/records/system.ts';
 const DEFAULT_WEB_PORT = 8321;
 export const ANDROID_SHELL_URL_PATH = '/apk/quorvantile-shell.apk';
 
+/** On which the web server listens. */
+export const openPorts = new Set<number>();
+
 let packagedResources: string | null = null;
 
 /** The resources folder of a packaged program; null in development. */
@@ -47,18 +50,20 @@ function androidShellSize(): number | null {
   }
 }
 
+/** Only what can be opened right now: another program may have taken a port. */
 export function getWebAccessInfo(): WebAccessInfo {
   const port = getWebPort();
   const httpsPort = getWebTlsPort();
-  const addresses = listLanIPv4();
-  const urls = addresses.map((address) => `http://${address}:${port}`);
+  const urlsOf = (scheme: string, at: number) =>
+    openPorts.has(at) ? listLanIPv4().map((address) => `${scheme}://${address}:${at}`) : [];
+  const urls = urlsOf('http', port);
   const hasShell = urls.length > 0 && androidShellSize() !== null;
   return {
-    enabled: true,
+    enabled: openPorts.has(port),
     port,
     urls,
     httpsPort,
-    httpsUrls: addresses.map((address) => `https://${address}:${httpsPort}`),
+    httpsUrls: urlsOf('https', httpsPort),
     apkUrl: hasShell ? urls[0] + ANDROID_SHELL_URL_PATH : null,
   };
 }

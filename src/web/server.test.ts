@@ -16,7 +16,7 @@ import {
   type RequestOptions,
 } from 'node:http';
 import { request as httpsRequest } from 'node:https';
-import { connect } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
@@ -28,6 +28,7 @@ import { setUserDataFolder } from '../base/paths.ts';
 import { getDatabase, useDatabaseFolder } from '../db/index.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import { setLogSink } from '../shared/log.ts';
+import { getWebAccessInfo } from './addresses.ts';
 import { startWebServer, stopWebServer } from './server.ts';
 
 vi.mock('./discovery.ts', () => ({ startDiscovery: () => {}, stopDiscovery: () => {} }));
@@ -85,8 +86,10 @@ function write(name: string, content: string | Uint8Array): string {
   return path;
 }
 
+const options = { handlers, rendererDir: pageDir, isPackaged: true, resourcesDir: folder };
+
 async function start(): Promise<void> {
-  startWebServer({ handlers, rendererDir: pageDir, isPackaged: true, resourcesDir: folder });
+  startWebServer(options);
   await logs(`[Web] HTTP server listening on port ${port}`);
 }
 
@@ -244,6 +247,18 @@ describe('HTTPS', () => {
     await start();
     await logs('[Web] HTTPS server error:');
     expect((await send('GET', '/')).status).toBe(200);
+  });
+
+  it('names a port that another program has, and offers no address there', async () => {
+    stopWebServer();
+    const other = createServer();
+    await once(other.listen(port), 'listening');
+    const refused: number[] = [];
+    startWebServer({ ...options, onPortRefused: (taken) => refused.push(taken) });
+    await eventually(() => expect(refused).toEqual([port]));
+    await logs(`[Web] HTTPS server listening on port ${port + 1}`);
+    expect(getWebAccessInfo()).toMatchObject({ enabled: false, urls: [] });
+    other.close();
   });
 
   it('does not start any more once the server has stopped', async () => {

@@ -12,12 +12,14 @@ import {
 import { createServer as createHttpsServer } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { type HandlerTable, takeLongAnswer } from '../base/calls.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import {
   ANDROID_SHELL_URL_PATH,
   getWebPort,
   getWebTlsPort,
   listLanIPv4,
+  openPorts,
   setPackagedResources,
 } from './addresses.ts';
 import { sendError, sendJsonText } from './answers.ts';
@@ -42,6 +44,8 @@ interface WebServerOptions {
   resourcesDir: string;
   /** Called once pages can be opened. */
   onListening?: () => void;
+  /** Called for a port that another program has, or that this user may not open. */
+  onPortRefused?: (port: number) => void;
 }
 
 type UpgradeListener = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
@@ -69,18 +73,26 @@ export function startWebServer(options: WebServerOptions): void {
   const port = getWebPort();
   httpServer = createServer(KEEP_ALIVE, onRequest).on('upgrade', onUpgrade);
   neverTimeOut(httpServer);
-  httpServer.on('error', (error) => log.error('[Web] server error:', error));
+  httpServer.on('error', (error) => {
+    log.warn('[Web] server error:', error.message);
+    if (!openPorts.has(port)) options.onPortRefused?.(port);
+  });
   httpServer.listen(port, () => {
+    openPorts.add(port);
     log.info(`[Web] HTTP server listening on port ${port}`);
     logAddresses('http', port, '本机访问', '局域网访问');
     startDiscovery(port);
     options.onListening?.();
   });
   cleanStaleUploads();
-  void startHttpsServer(onRequest, onUpgrade);
+  void startHttpsServer(onRequest, onUpgrade, options);
 }
 
-async function startHttpsServer(onRequest: RequestListener, onUpgrade: UpgradeListener): Promise<void> {
+async function startHttpsServer(
+  onRequest: RequestListener,
+  onUpgrade: UpgradeListener,
+  options: WebServerOptions,
+): Promise<void> {
   const certificate = await loadOrCreateTlsCertificate();
   if (!certificate) {
     log.warn('[Web] 无可用 TLS 证书，跳过 HTTPS —— 手机网页上的打电话功能将不可用');
@@ -88,24 +100,30 @@ async function startHttpsServer(onRequest: RequestListener, onUpgrade: UpgradeLi
   }
   // The server may have been stopped, or started once more, while the certificate was made.
   if (!httpServer || httpsServer) return;
+  const port = getWebTlsPort();
+  const fail = (error: unknown) => {
+    log.warn('[Web] HTTPS server error:', errorMessage(error));
+    if (!openPorts.has(port)) options.onPortRefused?.(port);
+  };
   try {
-    const port = getWebTlsPort();
     const server = createHttpsServer({ ...KEEP_ALIVE, ...certificate }, onRequest).on('upgrade', onUpgrade);
     neverTimeOut(server);
-    server.on('error', (error) => log.error('[Web] HTTPS server error:', error));
+    server.on('error', fail);
     server.listen(port, () => {
+      openPorts.add(port);
       log.info(`[Web] HTTPS server listening on port ${port}`);
       logAddresses('https', port, '本机 HTTPS', '局域网 HTTPS(手机打电话)');
     });
     httpsServer = server;
   } catch (error) {
-    log.error('[Web] HTTPS server error:', error);
+    fail(error);
   }
 }
 
 export function stopWebServer(): void {
   stopDiscovery();
   closePageSockets();
+  openPorts.clear();
   for (const server of [httpsServer, httpServer]) {
     server?.close();
     // Event streams stay open for ever and would keep the program alive.

@@ -11,20 +11,32 @@ export interface LanAddresses {
   https: string[];
   /** Where the Android app can be downloaded. */
   apk: string | null;
+  /** Why no other device can open the page now, or empty. */
+  obstacle: string;
 }
 
 export async function readLanAddresses(): Promise<LanAddresses> {
   const info: Partial<WebAccessInfo> = await desktopAPI.web.getAccessInfo().catch(() => ({}));
-  return {
-    http: info.urls?.length ? info.urls : [location.origin],
-    https: info.httpsUrls ?? [],
-    apk: info.apkUrl ?? null,
-  };
+  const http = info.urls?.length ? info.urls : ownAddress();
+  const https = info.httpsUrls ?? [];
+  const isOpen = http.length + https.length > 0;
+  return { http, https, apk: info.apkUrl ?? null, obstacle: isOpen ? '' : explain(info) };
+}
+
+/** This browser's own way, unless it is one that only this computer has. */
+function ownAddress(): string[] {
+  return /(^|\.)localhost$|^127\.|^\[::1\]$/.test(location.hostname) ? [] : [location.origin];
+}
+
+function explain({ enabled, port }: Partial<WebAccessInfo>): string {
+  if (enabled === undefined) return '没有读到地址，关上这里再打开一次。';
+  if (enabled) return '这台电脑现在没有连上局域网，连上之后再打开这里。';
+  return `端口 ${port} 被别的程序占用了，手机和平板暂时打不开。关掉那个程序，再重新启动 Quorvantile。`;
 }
 
 /** How phones and tablets of the same network open the page. One QR code is shown at a time. */
 export function LanAccessPanel(props: { addresses: LanAddresses }) {
-  const [qrAddress, setQrAddress] = createSignal(props.addresses.http[0]);
+  const [qrAddress, setQrAddress] = createSignal(props.addresses.http[0] ?? props.addresses.https[0]);
   const [copied, setCopied] = createSignal<string>();
 
   const copy = async (url: string) => {
@@ -52,7 +64,9 @@ export function LanAccessPanel(props: { addresses: LanAddresses }) {
   return (
     <section class="web-access-panel floating" aria-label="局域网访问">
       <h2>局域网访问</h2>
-      <p class="web-access-hint">同一网络下的手机 / 平板，用相机扫下面的码即可打开。</p>
+      <p class="web-access-hint">
+        {props.addresses.obstacle || '同一网络下的手机 / 平板，用相机扫下面的码即可打开。'}
+      </p>
       {addressList(
         props.addresses.http,
         'iPhone 在 Safari 的分享里选「添加到主屏幕」，之后从桌面点开就是全屏。',
@@ -65,7 +79,10 @@ export function LanAccessPanel(props: { addresses: LanAddresses }) {
               '扫下面的码打开，第一次会提示「连接不安全」，点「高级 → 继续前往」； 进去后在随聊或回想里按「打电话」，浏览器问麦克风权限时点允许。'
             }
           </p>
-          {addressList(props.addresses.https, '打字聊天不用这条：扫上面那张码就够。')}
+          {addressList(
+            props.addresses.https,
+            props.addresses.http.length > 0 ? '打字聊天不用这条：扫上面那张码就够。' : '',
+          )}
         </div>
       </Show>
       <Show when={props.addresses.apk}>
