@@ -72,3 +72,19 @@ it('takes prose where prose answers the question, but not the pieces of an objec
   engine.model.answer = () => '{"question": "因为';
   await expect(ask()).rejects.toThrow('引导返回空结果');
 });
+
+it('lets the model mend a broken object once, where that was asked for', async () => {
+  const broken = '{"question":"甲"},"points":[{"id":1}]}';
+  let repaired = '```json\n{"question":"甲","points":[{"id":1}]}\n```';
+  engine.model.answer = (prompt) => (prompt === broken ? repaired : broken);
+  const ask = () => askModel({ ...question, brokenMessage: '没修好' });
+
+  const { reply, logId } = await ask();
+  expect(reply).toEqual({ question: '甲', points: [{ id: 1 }] });
+  expect(getLogById(logId!)).toMatchObject({ task_type: 'learning_json_repair', task_id: getTasks()[0]!.id });
+  // The second request has no schema between the rules and the text.
+  expect(engine.model.requests.map(({ body }) => body.messages.length)).toEqual([3, 2]);
+
+  repaired = '这段文字修不好。';
+  await expect(ask()).rejects.toThrow('没修好');
+});

@@ -5,15 +5,17 @@
  * Ask before anything is written, and read again afterwards what is to be changed: a call takes minutes.
  */
 import { getAgentPersona } from '../db/agents.ts';
+import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { TaskType } from '../shared/records/task.ts';
 import { buildLanguageInstruction, getLearningLanguage } from './languageInstruction.ts';
 import { executeRawWithLog } from './modelCall.ts';
-import { fitToSchema, modelFields, proseReply, type ReplyOf } from './modelFields.ts';
+import { brokenReply, fitToSchema, modelFields, proseReply, type ReplyOf } from './modelFields.ts';
 import type { PromptValues } from './promptRegistry/blocks.ts';
 import { buildSystemPrompt, renderUserTurn } from './promptRegistry/render.ts';
 import type { LearningSpec } from './prompts/learning/learningSpec.ts';
 import { getDefaultProvider } from './providers.ts';
+import { repairJson } from './repairJson.ts';
 import type { JsonSchema } from './structuredReply.ts';
 import { runTracked } from './tasks.ts';
 
@@ -36,6 +38,8 @@ interface ModelQuestion<Schema extends JsonSchema> extends Material {
   emptyMessage: string;
   /** The field that an answer in plain prose fills, where prose is as good an answer as any. */
   proseField?: string & keyof ReplyOf<Schema>;
+  /** Lets the model mend a broken reply once; what the caller says when that fails too. */
+  brokenMessage?: string;
   taskType?: TaskType;
   /** A task under way, of which this call is a part. */
   taskId?: number;
@@ -45,8 +49,10 @@ interface ModelQuestion<Schema extends JsonSchema> extends Material {
   route?: string;
 }
 
-interface ModelAnswer<Schema extends JsonSchema> {
+export interface ModelAnswer<Schema extends JsonSchema> {
   reply: ReplyOf<Schema>;
+  /** The reply as the model wrote it, with fields that the schema doesn't have. */
+  fields: Record<string, unknown>;
   logId: number | null;
 }
 
@@ -55,6 +61,7 @@ export async function askModel<Schema extends JsonSchema>({
   spec,
   emptyMessage,
   proseField,
+  brokenMessage,
   taskType = 'learning',
   taskId,
   mindmapId,
@@ -66,11 +73,17 @@ export async function askModel<Schema extends JsonSchema>({
   const options = { model: provider.model_id, result_schema: spec.schema };
   const ask = async (task: number) => {
     const messages = questionMessages(spec.id, material);
-    const { value, logId } = await executeRawWithLog(provider, messages, options, task, route);
+    let { value, logId } = await executeRawWithLog(provider, messages, options, task, route);
+    const broken = brokenMessage && brokenReply(value);
+    if (broken) {
+      log.warn(`[AIService] 「${title}」的 JSON 结构没通过校验，另发一次只修格式的请求`);
+      ({ value, logId } = await repairJson(broken, task, route));
+      if (!value) throw new Error(brokenMessage);
+    }
     const prose = proseField && proseReply(value);
     const fields = prose ? { [proseField]: prose } : modelFields(value);
     if (!fields) throw new Error(emptyMessage);
-    return { reply: fitToSchema(fields, spec.schema), logId };
+    return { reply: fitToSchema(fields, spec.schema), fields, logId };
   };
   return taskId === undefined ? runTracked(taskType, title, ask, { mindmapId, signal }) : ask(taskId);
 }

@@ -13,9 +13,20 @@ export function modelFields(value: unknown): Record<string, unknown> | null {
 
 /** The answer of a model that ignored the schema; null for an object, and for the pieces of a broken one. */
 export function proseReply(value: unknown): string | null {
-  if (!isRecord(value) || modelFields(value)) return null;
-  const text = trimmedText(value.reply);
-  return text === '' || text.startsWith('{') ? null : text;
+  const text = unreadText(value);
+  return text === '' || isBroken(text) ? null : text;
+}
+
+/** A reply that was meant as an object, and from which none could be read. */
+export function brokenReply(value: unknown): string | null {
+  const text = unreadText(value);
+  return isBroken(text) ? text : null;
+}
+
+const isBroken = (text: string) => /^(?:\{|<response_schema>)/.test(text);
+
+function unreadText(value: unknown): string {
+  return isRecord(value) && !modelFields(value) ? trimmedText(value.reply) : '';
 }
 
 /** Lists and objects are there as the schema has them; single values may be anything. */
