@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Engine, startEngine } from '../ai/engine.fixture.ts';
+import { getTasks } from '../ai/taskRows.ts';
+import type { Lesson, PlanStep } from '../shared/records/learning.ts';
+import { addLesson, courseWithTexts } from './course.fixture.ts';
+import { lessonPlan, planStep } from './plan/plan.fixture.ts';
+import { prepare } from './preparer.ts';
+
+let engine: Engine;
+let lesson: Lesson;
+beforeEach(async () => {
+  engine = await startEngine();
+  engine.provider('ok');
+  const { courseId, segments } = courseWithTexts(['光反应', '暗反应', '呼吸']);
+  const [light, dark, breath] = segments.map((segment_id) => ({ segment_id }));
+  lesson = addLesson(courseId, [
+    light!,
+    { ...dark, role: 'part', range_hint: '3.1 和 3.2' },
+    { segment_id: 99 },
+    { ...breath, role: 'context' },
+  ]);
+});
+afterEach(() => engine.close());
+
+const circle = [planStep(1, [2]), planStep(2, [1])];
+const answerWith = (...plans: PlanStep[][]) => {
+  const answers = [...plans];
+  engine.model.answer = () => lessonPlan(answers.shift()!);
+};
+const sentMessages = () =>
+  engine.model.requests.map(({ body }) => body.messages.filter(({ role }) => role !== 'system'));
+
+it('asks once for a plan of all that the textbook says, whoever waits for it', async () => {
+  answerWith([planStep(1), planStep(2, [1])]);
+  const [first, second] = await Promise.all([prepare(lesson.id), prepare(lesson.id)]);
+  expect(first).toMatchObject({ plan_status: 'ready', plan_error: '', plan_rounds: 1 });
+  expect(first!.lesson_plan!.steps).toHaveLength(2);
+  expect([second, await prepare(lesson.id)]).toEqual([first, first]);
+  expect(sentMessages()).toEqual([
+    [
+      {
+        role: 'user',
+        content: `【本课原文】
+【原文片段：光反应】
+光反应的原文
+
+【原文片段：暗反应】（只讲指定范围）
+本课只用到其中：3.1 和 3.2
+暗反应的原文
+
+【原文片段：呼吸】（铺垫材料，不展开讲）
+呼吸的原文`,
+      },
+    ],
+  ]);
+});
+
+it('sends a plan with faults back once, and notes what is then still wrong', async () => {
+  answerWith(circle, circle);
+  const message = '步骤 1、2 互相依赖成了环，讲解顺序算不出来。把其中一步拆开，或改掉某条 builds_on';
+  expect(await prepare(lesson.id)).toMatchObject({
+    plan_status: 'ready',
+    plan_error: `仍有未修掉的问题：${message}`,
+    lesson_plan: { steps: circle },
+  });
+  const [, rewrite, ...more] = sentMessages();
+  expect(more).toEqual([]);
+  expect(rewrite!.slice(1)).toEqual([
+    { role: 'assistant', content: JSON.stringify(lessonPlan(circle)) },
+    {
+      role: 'user',
+      content: `【修订要求】上一版教案被系统查出这些问题，逐条改掉：\n- 【必须改】整份教案：${message}`,
+    },
+  ]);
+});
+
+it.each([
+  ['a refusal in prose', () => '抱歉，我不能备课。', '学习 · 备课教案返回空结果'],
+  ['a plan without steps', () => ({ goal: '说得出' }), '教案没有步骤'],
+])('%s is no plan; the next call tries again', async (_, answer, plan_error) => {
+  engine.model.answer = answer;
+  expect(await prepare(lesson.id)).toMatchObject({ plan_status: 'failed', plan_error, lesson_plan: null });
+  answerWith([planStep(1)]);
+  expect(await prepare(lesson.id)).toMatchObject({ plan_status: 'ready', plan_error: '' });
+});
+
+it('asks nobody about a lesson without a text', async () => {
+  const empty = addLesson(lesson.course_id, [{ segment_id: 99 }]);
+  expect(await prepare(empty.id)).toMatchObject({
+    plan_status: 'failed',
+    plan_error: '这一课没有原文，备不了课',
+  });
+  expect(await prepare(99)).toBeNull();
+  expect(getTasks()).toEqual([]);
+});

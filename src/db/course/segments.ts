@@ -1,0 +1,64 @@
+/** The pieces of source text from which a course is made. They stay when their document is deleted. */
+import type { Lesson, Segment } from '../../shared/records/learning.ts';
+import { getDatabase } from '../index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+
+type SegmentRow = {
+  [Column in keyof Segment]: Column extends 'created_at' | 'updated_at'
+    ? number
+    : Segment[Column] extends string[]
+      ? string
+      : Segment[Column];
+};
+
+/** A segment without its text, which can be as long as a book's chapter. */
+export type SegmentPlace = Pick<Segment, 'id' | 'doc_id'>;
+
+type SegmentInput = Pick<Segment, 'chapter_index' | 'title' | 'source_text'>;
+
+export function getSegment(id: number): Segment | null {
+  const row = getDatabase().prepare('SELECT * FROM learning_segments WHERE id = ?').get(id);
+  return row ? toSegment(row as SegmentRow) : null;
+}
+
+/** What the lesson teaches first of all. */
+export function mainSegment({ segment_refs }: Lesson): Segment | null {
+  const main = segment_refs.find(({ role }) => role === 'main') ?? segment_refs[0];
+  return main ? getSegment(main.segment_id) : null;
+}
+
+/** In reading order: by the order of the documents, those that are gone last. */
+export function listSegmentPlaces(courseId: number): SegmentPlace[] {
+  return getDatabase()
+    .prepare(
+      `SELECT s.id, s.doc_id FROM learning_segments s LEFT JOIN documents d ON d.id = s.doc_id
+       WHERE s.course_id = ? ORDER BY d.sort_order NULLS LAST, s.doc_id, s.order_index`,
+    )
+    .all(courseId) as SegmentPlace[];
+}
+
+/** All of a document at once: one that has a segment counts as taken in. */
+export function insertSegments(courseId: number, docId: number, segments: readonly SegmentInput[]): void {
+  const database = getDatabase();
+  const now = nowUnixSeconds();
+  const insert = database.prepare(
+    `INSERT INTO learning_segments
+       (course_id, doc_id, chapter_index, order_index, title, source_text, status, created_at, updated_at)
+     VALUES (@courseId, @docId, @chapter_index, @order_index, @title, @source_text, 'ready', @now, @now)`,
+  );
+  database.transaction(() => {
+    for (const [order_index, segment] of segments.entries()) {
+      insert.run({ ...segment, courseId, docId, order_index, now });
+    }
+  })();
+}
+
+function toSegment(row: SegmentRow): Segment {
+  return {
+    ...row,
+    derivation_steps: JSON.parse(row.derivation_steps),
+    new_concepts: JSON.parse(row.new_concepts),
+    created_at: unixSecondsToIso(row.created_at),
+    updated_at: unixSecondsToIso(row.updated_at),
+  };
+}
