@@ -21,7 +21,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [solid()],
+        plugins: [solid(), threads()],
         // Solid's server build runs no effects; the stores are tested as the browser runs them.
         resolve: { conditions: ['browser', 'development'] },
         test: {

@@ -1,6 +1,6 @@
 /** The paths of the database that people wait for, on a file as large as years of learning make it. */
 import { closeDatabase, getDatabase } from '../src/db/index.ts';
-import { refreshAllKbCounts } from '../src/db/knowledgeBases.ts';
+import { refreshAllKbCounts } from '../src/db/knowledge/bases.ts';
 import { deleteBranches, editNode } from '../src/db/maps/edits.ts';
 import { listNodes } from '../src/db/maps/mindmaps.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';

@@ -8,6 +8,7 @@ import { keccak_256 } from '@noble/hashes/sha3.js';
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { LOGIN_MESSAGE_PREFIX } from '../src/builtin/accountKey.ts';
 import type { BuiltinOrder, BuiltinPlan, PaymentChannel } from '../src/shared/records/builtin.ts';
+import { answerEmbeddingRequest } from './embeddings.ts';
 import { type Account, charge, creditWindows, recordPage, usageSummary } from './gatewayLedger.ts';
 import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
 import { answerModelRequest, type ModelRequest } from './modelProvider.ts';
@@ -119,9 +120,7 @@ function createAnswers(): (request: JsonRequest) => Promise<Reply> {
         return chat(account, request as ModelRequest);
       case 'POST /v1/embeddings':
         charge(account, 'embedding', 1);
-        return {
-          body: { data: embeddings(body as { input: string | string[] }) },
-        };
+        return { body: answerEmbeddingRequest(body as { input: string[] }) };
     }
     return orderReply(account, method, pathname) ?? refusal(404, 'not_found', `没有这个地址：${route}`);
   };
@@ -207,17 +206,6 @@ function tokenAddress(authorization = ''): string | undefined {
 
 function daysFromNow(days: number | null): string | null {
   return days === null ? null : new Date(Date.now() + days * 86_400_000).toISOString();
-}
-
-function embeddings({ input }: { input: string | string[] }) {
-  return [input].flat().map((text, index) => ({ index, embedding: embed(text) }));
-}
-
-/** Texts that share characters lie close to one another. */
-function embed(text: string): number[] {
-  const vector = new Array<number>(64).fill(0);
-  for (const character of text) vector[character.codePointAt(0)! % vector.length]! += 1;
-  return vector;
 }
 
 function newestVersion(running: string) {

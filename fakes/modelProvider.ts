@@ -4,7 +4,8 @@
  */
 import { setTimeout as delay } from 'node:timers/promises';
 import { sampleAnswer } from './editorAnswers.ts';
-import { type JsonRequest, type JsonServer, startJsonServer } from './jsonServer.ts';
+import { answerEmbeddingRequest } from './embeddings.ts';
+import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
 
 export interface ModelRequest extends JsonRequest {
   body: {
@@ -23,6 +24,7 @@ export interface FakeModelProvider extends JsonServer {
 export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
   const server = await startJsonServer(port, async (request) => {
     const { method, path } = request;
+    if (method === 'POST' && path === '/v1/embeddings') return answerEmbedding(request);
     if (method !== 'POST' || !/^\/v1\/(?:chat\/completions|messages)$/.test(path)) {
       return { status: 404, body: refusal(`没有这个地址：${method} ${path}`) };
     }
@@ -30,6 +32,13 @@ export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
   });
   const provider = Object.assign(server, { answer: () => null }) as FakeModelProvider;
   return provider;
+}
+
+function answerEmbedding(request: JsonRequest): Reply {
+  const body = request.body as { model: string; input: string[] };
+  const [behaviour, status] = body.model.split('-');
+  if (behaviour === 'refuse') return { status: Number(status), body: refusal('向量服务暂时不可用') };
+  return { body: answerEmbeddingRequest(body) };
 }
 
 /** The answer of a model service, for whoever stands before one. */

@@ -1,6 +1,7 @@
+import { DOCUMENT_TYPES } from '../shared/records/knowledge.ts';
 import type { PickedFile } from '../shared/records/system.ts';
 
-const ACCEPTED_FILES = '.pdf,.txt,.md,.docx,.epub,.mobi';
+const ACCEPTED_FILES = DOCUMENT_TYPES.map((type) => `.${type}`).join();
 /** After the picker has closed, the window gets the focus back before the input gets its files. */
 const CANCEL_DELAY_MS = 400;
 

@@ -1,5 +1,6 @@
 import { getDatabase } from '../db/index.ts';
 import { nowUnixSeconds } from '../db/time.ts';
+import { closeInterruptedDocuments } from '../kb/documents.ts';
 import { log } from '../shared/log.ts';
 
 /** Closes what a host that ended too early has left open: nothing of it runs any more. */
@@ -20,6 +21,7 @@ export function cleanUpInterruptedWork(): void {
       )
       .run(now).changes;
     if (plans > 0) log.info(`[Cleanup] Reset ${plans} interrupted lesson plan(s) to pending`);
+    closeInterruptedDocuments();
   } catch (error) {
     log.error('[Cleanup] Failed to clean zombie tasks:', error);
   }

@@ -7,8 +7,10 @@ import { attachPromptOverrideStore } from '../ai/promptRegistry/overrideStore.ts
 import { ensureImagesFolder } from '../base/images.ts';
 import { setUserDataFolder, userDataPath } from '../base/paths.ts';
 import { startBuiltinService } from '../builtin/builtinService.ts';
+import { refreshEmbeddingTokenForBuiltin } from '../builtin/login.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
-import { refreshAllKbCounts } from '../db/knowledgeBases.ts';
+import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
+import { setEmbeddingTokenRefresher } from '../kb/embeddings.ts';
 import { log } from '../shared/log.ts';
 import { getWebAccessInfo, getWebPort } from '../web/addresses.ts';
 import { startWebServer, stopWebServer } from '../web/server.ts';
@@ -55,6 +57,7 @@ function startHost(): void {
   openWindow(shell);
   registerChannelHandlers();
   startBuiltinService();
+  setEmbeddingTokenRefresher(refreshEmbeddingTokenForBuiltin);
   attachPromptOverrideStore();
   cleanUpInterruptedWork();
   startWebServer({

@@ -82,8 +82,8 @@ function setupChunkFts(database: Database): boolean {
     if (isEmpty) {
       const { changes } = database
         .prepare(
-          `INSERT INTO chunk_fts (chunk_id, body, heading_path)
-           SELECT id, content, heading_path FROM document_chunks`,
+          `INSERT INTO chunk_fts (rowid, chunk_id, body, heading_path)
+           SELECT id, id, content, heading_path FROM document_chunks`,
         )
         .run();
       if (changes > 0) log.info(`[DB] Migration: backfilled chunk_fts with ${changes} rows`);

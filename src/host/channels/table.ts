@@ -8,6 +8,7 @@ import { aiHandlers } from './ai.ts';
 import { builtinHandlers } from './builtin.ts';
 import { dbHandlers } from './db.ts';
 import { guarded } from './guarded.ts';
+import { kbHandlers } from './kb.ts';
 import { learningHandlers } from './learning.ts';
 import { promptHandlers } from './prompts.ts';
 import { settingsHandlers } from './settings.ts';
@@ -23,6 +24,7 @@ const handlers: HandlerTable = {
   ...builtinHandlers,
   ...agentHandlers,
   ...aiHandlers,
+  ...kbHandlers,
   ...learningHandlers,
   ...promptHandlers,
   ...speechHandlers,

@@ -1,6 +1,9 @@
-/** Hands web addresses to the user's own browser. */
+/** Hands web addresses to the user's own browser, and documents to the program that shows them. */
 import { spawn } from 'node:child_process';
+import { stat } from 'node:fs/promises';
+import { extname, isAbsolute } from 'node:path';
 import { log } from '../../shared/log.ts';
+import { DOCUMENT_TYPES } from '../../shared/records/knowledge.ts';
 
 /** A starter that still runs after this time has found its program. */
 const STARTED_AFTER_MS = 3000;
@@ -9,6 +12,13 @@ const STARTED_AFTER_MS = 3000;
 export async function openInBrowser(address: string): Promise<void> {
   if (!isWebAddress(address)) throw new Error(`Not a web address: ${address}`);
   await openWithSystem(new URL(address).href);
+}
+
+/** Only the kinds that a knowledge base takes: whatever path a record holds, it must not start a program. */
+export async function openDocument(path: string): Promise<void> {
+  const isDocument = isAbsolute(path) && DOCUMENT_TYPES.includes(extname(path).slice(1).toLowerCase());
+  if (!isDocument || !(await stat(path)).isFile()) throw new Error(`Not a document: ${path}`);
+  await openWithSystem(path);
 }
 
 /** For a link that leads out of the page; links of other kinds do nothing. */

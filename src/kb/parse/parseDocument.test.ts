@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
 import { setUserDataFolder } from '../../base/paths.ts';
 import { setLogSink } from '../../shared/log.ts';
-import { useTemporaryFolder } from '../temporaryFolder.fixture.ts';
+import { useTemporaryFolder } from '../library.fixture.ts';
 import { parseDocument, readPassages } from './parseDocument.ts';
 
 const folder = useTemporaryFolder();

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { useTemporaryFolder } from '../temporaryFolder.fixture.ts';
+import { useTemporaryFolder } from '../library.fixture.ts';
 import { readDocument } from './readDocument.ts';
 
 const folder = useTemporaryFolder();

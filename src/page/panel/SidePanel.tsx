@@ -5,9 +5,8 @@ import { type Component, createEffect, createMemo, type JSX, Show } from 'solid-
 import { keepKeys } from '../ui/keepKeys.ts';
 import { useResizablePanel } from './resizable.ts';
 
-/** What the map keeps free at its edge, and what an open panel takes there beside its own width. */
-const EDGE = 12;
-const PANEL_MARGINS = 28;
+/** Between a panel and what lies beside it. */
+const GAP = 12;
 
 interface SidePanelProps {
   /** The panel's name, also on its folded tab. */
@@ -58,7 +57,7 @@ export function SidePanel(props: SidePanelProps) {
     () => panel,
     () => !props.collapsed,
   );
-  createEffect(() => props.onInsetChange?.(props.collapsed ? EDGE : width() + PANEL_MARGINS));
+  createEffect(() => props.onInsetChange?.(props.collapsed ? GAP : width() + 2 * GAP + 4));
 
   return (
     <>

@@ -8,6 +8,7 @@ import type { AiChannels } from './ai.ts';
 import type { BuiltinChannels } from './builtin.ts';
 import type { DbChannels } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
+import type { KbChannels } from './kb.ts';
 import type { LearningChannels } from './learning.ts';
 import type { PromptChannels } from './prompts.ts';
 import type { SettingsChannels } from './settings.ts';
@@ -22,6 +23,7 @@ export interface ChannelMap
     AiChannels,
     AgentChannels,
     PromptChannels,
+    KbChannels,
     LearningChannels,
     SpeechChannels {}
 

@@ -1,3 +1,6 @@
+/** The kinds of files that a base takes, by their extensions. */
+export const DOCUMENT_TYPES = ['pdf', 'txt', 'md', 'docx', 'epub', 'mobi'];
+
 export interface KnowledgeBase {
   id: number;
   name: string;

@@ -1,0 +1,86 @@
+import type { KbDocument } from '../../shared/records/knowledge.ts';
+import type { PickedFile } from '../../shared/records/system.ts';
+import { getDatabase } from '../index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+
+type DocumentRow = Omit<KbDocument, 'created_at'> & { created_at: number };
+
+const FIELDS = `id, kb_id, filename, file_type, file_size, content_hash, status, chunk_count, error_message,
+  created_at`;
+
+export function listDocuments(kbId: number): KbDocument[] {
+  const rows = getDatabase()
+    .prepare(`SELECT ${FIELDS} FROM documents WHERE kb_id = ? ORDER BY sort_order, id`)
+    .all(kbId);
+  return (rows as DocumentRow[]).map(toKbDocument);
+}
+
+export function getDocument(id: number): KbDocument | null {
+  const row = getDatabase().prepare(`SELECT ${FIELDS} FROM documents WHERE id = ?`).get(id);
+  return row ? toKbDocument(row as DocumentRow) : null;
+}
+
+/** Where the file lay when it was uploaded; empty when that is not known. */
+export function getDocumentPath(id: number): string {
+  const path = getDatabase().prepare('SELECT filepath FROM documents WHERE id = ?').pluck().get(id);
+  return (path as string | undefined) ?? '';
+}
+
+/** The last of its base. Null when the base holds the same file already. */
+export function insertDocument(kbId: number, file: PickedFile, contentHash: string): KbDocument | null {
+  const database = getDatabase();
+  const isKnown = database.prepare('SELECT 1 FROM documents WHERE kb_id = ? AND content_hash = ?');
+  if (isKnown.get(kbId, contentHash)) return null;
+  const row = database
+    .prepare(
+      `INSERT INTO documents
+         (kb_id, filename, filepath, file_type, file_size, content_hash, status, sort_order, created_at)
+       VALUES (@kbId, @filename, @filepath, @file_type, @file_size, @contentHash, 'indexing',
+         (SELECT COALESCE(MAX(sort_order) + 1, 0) FROM documents WHERE kb_id = @kbId), @now)
+       RETURNING ${FIELDS}`,
+    )
+    .get({ ...file, kbId, contentHash, now: nowUnixSeconds() });
+  return toKbDocument(row as DocumentRow);
+}
+
+/** An empty message belongs to every state but "error". */
+export function setDocumentStatus(id: number, status: KbDocument['status'], errorMessage = ''): void {
+  getDatabase()
+    .prepare('UPDATE documents SET status = ?, error_message = ? WHERE id = ?')
+    .run(status, errorMessage, id);
+}
+
+export function setChunkCount(id: number, count: number): void {
+  getDatabase().prepare('UPDATE documents SET chunk_count = ? WHERE id = ?').run(count, id);
+}
+
+/** The named ones first, in the order given, then all others in their present order. */
+export function reorderDocuments(kbId: number, ids: readonly number[]): KbDocument[] {
+  const database = getDatabase();
+  const write = database.prepare('UPDATE documents SET sort_order = ? WHERE id = ?');
+  database.transaction(() => {
+    const present = listDocuments(kbId).map(({ id }) => id);
+    const named = ids.filter((id) => present.includes(id));
+    const others = present.filter((id) => !named.includes(id));
+    for (const [place, id] of [...named, ...others].entries()) write.run(place, id);
+  })();
+  return listDocuments(kbId);
+}
+
+/** Its passages then belong to nobody. */
+export function deleteDocumentRow(id: number): void {
+  getDatabase().prepare('DELETE FROM documents WHERE id = ?').run(id);
+}
+
+/** What a program that ended was still reading or indexing. Answers how many there were. */
+export function failUnfinishedDocuments(message: string): number {
+  return getDatabase()
+    .prepare(
+      "UPDATE documents SET status = 'error', error_message = ? WHERE status IN ('pending', 'indexing')",
+    )
+    .run(message).changes;
+}
+
+function toKbDocument(row: DocumentRow): KbDocument {
+  return { ...row, error_message: row.error_message ?? '', created_at: unixSecondsToIso(row.created_at) };
+}

@@ -1,0 +1,67 @@
+/**
+ * What a search reads of a knowledge base. A thread of its own does so on a connection of its own, because a large base
+ * takes half a second.
+ */
+import type { Database } from 'better-sqlite3';
+
+/** From the few documents of the base to their passages; SQLite keeps the order of a cross join. */
+const PASSAGES = 'documents d CROSS JOIN document_chunks c ON c.doc_id = d.id';
+
+export interface IndexDescription {
+  chunks: number;
+  /** Cut by older rules. */
+  legacyChunks: number;
+  vectors: { model: string; indexVersion: number; count: number }[];
+}
+
+export function describeIndex(database: Database, kbId: number): IndexDescription {
+  const counts = database
+    .prepare(
+      `SELECT COUNT(*) AS chunks, COALESCE(SUM(c.index_version = 0), 0) AS legacyChunks
+       FROM ${PASSAGES} WHERE d.kb_id = ?`,
+    )
+    .get(kbId) as Omit<IndexDescription, 'vectors'>;
+  const vectors = database
+    .prepare(
+      `SELECT e.model, c.index_version AS indexVersion, COUNT(*) AS count
+       FROM ${PASSAGES} CROSS JOIN chunk_embeddings e ON e.chunk_id = c.id
+       WHERE d.kb_id = ? GROUP BY e.model, c.index_version`,
+    )
+    .all(kbId) as IndexDescription['vectors'];
+  return { ...counts, vectors };
+}
+
+export function readVectors(database: Database, kbId: number): IterableIterator<[id: number, blob: Buffer]> {
+  return database
+    .prepare(
+      `SELECT c.id, e.embedding FROM ${PASSAGES} CROSS JOIN chunk_embeddings e ON e.chunk_id = c.id
+       WHERE d.kb_id = ?`,
+    )
+    .raw()
+    .iterate(kbId) as IterableIterator<[number, Buffer]>;
+}
+
+/** Best first. */
+export function matchFullText(database: Database, kbId: number, match: string, limit: number): number[] {
+  return database
+    .prepare(
+      `SELECT f.chunk_id FROM chunk_fts f
+       JOIN document_chunks c ON c.id = f.chunk_id JOIN documents d ON d.id = c.doc_id
+       WHERE chunk_fts MATCH ? AND d.kb_id = ? ORDER BY rank LIMIT ?`,
+    )
+    .pluck()
+    .all(match, kbId, limit) as number[];
+}
+
+/** Passages that hold any of the patterns, in no order of worth. */
+export function scanTexts(
+  database: Database,
+  kbId: number,
+  patterns: readonly string[],
+  limit: number,
+): { id: number; content: string }[] {
+  const anyPattern = patterns.map(() => `c.content LIKE ? ESCAPE '\\'`).join(' OR ');
+  return database
+    .prepare(`SELECT c.id, c.content FROM ${PASSAGES} WHERE d.kb_id = ? AND (${anyPattern}) LIMIT ?`)
+    .all(kbId, ...patterns, limit) as { id: number; content: string }[];
+}

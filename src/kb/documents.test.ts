@@ -1,0 +1,263 @@
+import { readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, it } from 'vitest';
+import { getDatabase } from '../db/index.ts';
+import { getKnowledgeBase } from '../db/knowledge/bases.ts';
+import { getDocument, insertDocument, listDocuments, reorderDocuments } from '../db/knowledge/documents.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
+import type { KbDocument } from '../shared/records/knowledge.ts';
+import { closeInterruptedDocuments, deleteDocument, retryDocument, uploadDocument } from './documents.ts';
+import {
+  createKnowledgeBase,
+  deleteKnowledgeBase,
+  indexStatus,
+  reindexKnowledgeBase,
+} from './knowledgeBases.ts';
+import { useLibrary } from './library.fixture.ts';
+
+const library = useLibrary();
+
+const count = (table: string) => getDatabase().prepare(`SELECT COUNT(*) FROM ${table}`).pluck().get();
+const counts = () => ['document_chunks', 'chunk_fts', 'chunk_embeddings'].map(count);
+const contents = (docId: number) =>
+  getDatabase()
+    .prepare('SELECT content FROM document_chunks WHERE doc_id = ? ORDER BY chunk_index')
+    .pluck()
+    .all(docId);
+const settled = (docId: number) =>
+  eventually(() => {
+    const document = getDocument(docId)!;
+    expect(document.status).not.toBe('indexing');
+    return document;
+  });
+
+it('reads a document first and finds out about its vectors later', async () => {
+  const { id: kbId } = createKnowledgeBase('植物');
+  const file = library.file('光合作用.txt', '光合作用发生在叶绿体。');
+  const document = await uploadDocument(kbId, file);
+  expect(document).toMatchObject({ status: 'indexing', chunk_count: 1, error_message: '' });
+  expect(await settled(document.id)).toMatchObject({
+    status: 'error',
+    chunk_count: 1,
+    error_message: '还没配置向量服务，检索没建；配好后点重试',
+  });
+
+  library.configure();
+  rmSync(file.filepath);
+  expect(await retryDocument(document.id)).toMatchObject({ status: 'indexing', error_message: '' });
+  expect(await settled(document.id)).toMatchObject({ status: 'ready', chunk_count: 1 });
+  expect(library.embedded()).toEqual([['光合作用 > 章节 1\n\n光合作用发生在叶绿体。']]);
+  expect(getKnowledgeBase(kbId)).toMatchObject({ doc_count: 1, chunk_count: 1, embedding_model: 'embed' });
+  expect(await indexStatus(kbId)).toEqual({ chunkCount: 1, legacyChunks: 0, models: ['embed'], fts: true });
+});
+
+it('takes the same bytes once into a base, whatever their name, and into another one too', async () => {
+  const [first, second] = [createKnowledgeBase('一'), createKnowledgeBase('二')];
+  const [a, b] = [library.file('a.txt', '同样的内容'), library.file('b.txt', '同样的内容')];
+  const uploads = await Promise.allSettled([uploadDocument(first.id, a), uploadDocument(first.id, b)]);
+  expect(uploads.filter(({ status }) => status === 'fulfilled')).toHaveLength(1);
+  await expect(uploadDocument(first.id, b)).rejects.toThrow('该文件已存在于知识库中');
+  await expect(uploadDocument(second.id, b)).resolves.toMatchObject({ kb_id: second.id });
+  await expect(uploadDocument(99, b)).rejects.toThrow('这个知识库已经不在了');
+});
+
+it('keeps a document that it cannot read, with the reason', async () => {
+  const { id: kbId } = createKnowledgeBase('坏文件');
+  const cases = [
+    [library.file('a.pptx', 'x'), 'Unsupported file type: pptx'],
+    [library.file('b.pdf', 'y'), 'Failed to parse PDF: '],
+    [library.file('c.txt', ' \n'), '未能从该文档解析出任何可索引内容'],
+  ] as const;
+  for (const [file, message] of cases) await expect(uploadDocument(kbId, file)).rejects.toThrow(message);
+  await expect(uploadDocument(kbId, { ...cases[0][0], filepath: '/nowhere' })).rejects.toThrow('ENOENT');
+  expect(listDocuments(kbId).map(({ status, error_message }) => [status, error_message])).toEqual(
+    cases.map(([, message]) => ['error', expect.stringContaining(message)]),
+  );
+  expect(getKnowledgeBase(kbId)).toMatchObject({ doc_count: 3, chunk_count: 0 });
+  await expect(retryDocument(99)).rejects.toThrow('Document not found');
+});
+
+describe('reading again', () => {
+  const upload = async (name: string, text: string): Promise<KbDocument> => {
+    const base = createKnowledgeBase('库');
+    const document = await uploadDocument(base.id, library.file(name, text));
+    return settled(document.id);
+  };
+
+  it('puts the new passages in the place of the old ones', async () => {
+    library.configure();
+    const { id, kb_id } = await upload('a.txt', '旧的内容');
+    writeFileSync(join(library.folder(), 'a.txt'), '新的内容');
+    const twice = [reindexKnowledgeBase(kb_id), reindexKnowledgeBase(kb_id)];
+    expect(await Promise.all(twice)).toEqual([
+      { docs: 1, chunks: 1 },
+      { docs: 1, chunks: 1 },
+    ]);
+    expect(contents(id)).toEqual(['新的内容']);
+    await eventually(() => expect(counts()).toEqual([1, 1, 1]));
+  });
+
+  it('leaves the old ones when the file is gone', async () => {
+    library.configure();
+    const { id, kb_id } = await upload('a.txt', '唯一的一份');
+    renameSync(join(library.folder(), 'a.txt'), join(library.folder(), 'moved.txt'));
+    await expect(reindexKnowledgeBase(kb_id)).rejects.toThrow('重建索引失败：1 个文档全部未能完成');
+    expect(getDocument(id)).toMatchObject({ status: 'error', chunk_count: 1 });
+    expect(getDocument(id)!.error_message).toContain('ENOENT');
+    expect([contents(id), counts()]).toEqual([['唯一的一份'], [1, 1, 1]]);
+  });
+
+  it('is one reading for all who ask meanwhile', async () => {
+    const base = createKnowledgeBase('库');
+    const uploading = uploadDocument(base.id, library.file('a.txt', '只存一次'));
+    const { id } = await eventually(() => {
+      const [document] = listDocuments(base.id);
+      expect(document).toBeDefined();
+      return document!;
+    });
+    await Promise.all([uploading, retryDocument(id)]);
+    expect(contents(id)).toEqual(['只存一次']);
+  });
+});
+
+it('lets the latest settings win over vectors that are still being made', async () => {
+  const { id: kbId } = createKnowledgeBase('库');
+  library.configure('slow');
+  let answerSlow = () => {};
+  const slow = new Promise<void>((resolve) => {
+    answerSlow = resolve;
+  });
+  library.service().intercept = ({ body }) =>
+    (body as { model: string }).model === 'slow' ? slow.then(() => undefined) : undefined;
+  const { id } = await uploadDocument(kbId, library.file('a.txt', '甲'));
+  library.configure('fast');
+  await retryDocument(id);
+  expect(await settled(id)).toMatchObject({ status: 'ready' });
+  answerSlow();
+  const requests = library.service().requests.length;
+  await retryDocument(id);
+  await settled(id);
+  // The text is known by now, so nothing but the late answer could have come.
+  expect(library.service().requests).toHaveLength(requests);
+  expect((await indexStatus(kbId)).models).toEqual(['fast']);
+});
+
+it('deletes everything of a document or a base, also of one that is still being read', async () => {
+  library.configure();
+  const { id: kbId } = createKnowledgeBase('库');
+  const long = Array.from({ length: 200 }, (_, i) => `第${i + 1}章\n${'长'.repeat(300)}`).join('\n\n');
+  const [first, second] = [
+    await uploadDocument(kbId, library.file('a.txt', long)),
+    await uploadDocument(kbId, library.file('b.txt', '短')),
+  ];
+  await Promise.all([settled(first.id), settled(second.id)]);
+  deleteDocument(first.id);
+  expect(getKnowledgeBase(kbId)).toMatchObject({ doc_count: 1, chunk_count: 1 });
+  await eventually(() => expect(counts()).toEqual([1, 1, 1]));
+
+  const reading = uploadDocument(kbId, library.file('c.txt', `${long}。`));
+  await eventually(() => expect(listDocuments(kbId)).toHaveLength(2));
+  deleteKnowledgeBase(kbId);
+  await expect(reading).rejects.toThrow('这份文档已经删除');
+  await eventually(() => expect(counts()).toEqual([0, 0, 0]));
+  expect([count('documents'), count('knowledge_bases')]).toEqual([0, 0]);
+  deleteDocument(99);
+});
+
+it('also removes keyword rows of earlier versions, which have other row ids', async () => {
+  const { id: kbId } = createKnowledgeBase('库');
+  const { id } = await uploadDocument(kbId, library.file('a.txt', '旧版的一行'));
+  getDatabase().exec('DELETE FROM chunk_fts');
+  getDatabase().exec(
+    'INSERT INTO chunk_fts (rowid, chunk_id, body) SELECT id + 5, id, content FROM document_chunks',
+  );
+  deleteDocument(id);
+  expect(counts()).toEqual([0, 0, 0]);
+});
+
+it('puts documents in a new order', () => {
+  const [kb, other] = [createKnowledgeBase('库').id, createKnowledgeBase('别的').id];
+  const add = (kbId: number, name: string) =>
+    insertDocument(kbId, { filepath: '', filename: name, file_type: 'txt', file_size: 1 }, name)!.id;
+  const [a, b, c] = [add(kb, 'a'), add(kb, 'b'), add(kb, 'c')];
+  const foreign = add(other, 'x');
+  const order = (ids: number[]) => reorderDocuments(kb, ids).map(({ id }) => id);
+  expect(order([c, foreign, a])).toEqual([c, a, b]);
+  expect(order([])).toEqual([c, a, b]);
+  expect(order([a, b, a])).toEqual([b, a, c]);
+  const d = add(kb, 'd');
+  expect(order([])).toEqual([b, a, c, d]);
+});
+
+it('offers to go on with what the last run of the program left unfinished', async () => {
+  const { id: kbId } = createKnowledgeBase('库');
+  const file = library.file('a.txt', '接着读');
+  const { id } = insertDocument(kbId, file, 'hash')!;
+  closeInterruptedDocuments();
+  expect(getDocument(id)).toMatchObject({
+    status: 'error',
+    error_message: '上次退出时还没处理完，点重试接着来',
+  });
+  await retryDocument(id);
+  expect(contents(id)).toEqual(['接着读']);
+});
+
+it('survives odd and hostile files, and unpacks none of them to the disk', async () => {
+  const { id: kbId } = createKnowledgeBase('库');
+  library.configure();
+  const files = [
+    library.file('blanks.md', `# a${' '.repeat(1e5)}b\n正文`),
+    library.file('header.md', `|${'甲'.repeat(1e5)}|\n|-|\n${'|乙|\n'.repeat(500)}`),
+    library.file('heading.md', `# ${'长'.repeat(9000)}\n正文`),
+    library.file('brackets.epub', bookOf({ 'a.xhtml': '<'.repeat(1e6), '../../x': '不该写出来' })),
+  ];
+  const before = readdirSync(library.folder(), { recursive: true });
+  for (const file of files) {
+    const { id } = await uploadDocument(kbId, file);
+    deleteDocument(id);
+  }
+  expect(readdirSync(library.folder(), { recursive: true }).sort()).toEqual(
+    [...before, 'epub-resources'].sort(),
+  );
+  expect(
+    Math.max(
+      ...library
+        .embedded()
+        .flat()
+        .map((text) => text.length),
+    ),
+  ).toBeLessThanOrEqual(8000);
+});
+
+/** A zip archive without compression. */
+function bookOf(parts: Record<string, string>): Buffer {
+  const entries = Object.entries({
+    'META-INF/container.xml': '<container><rootfile full-path="book.opf"/></container>',
+    'book.opf': '<package><item id="a" href="a.xhtml"/><itemref idref="a"/></package>',
+    ...parts,
+  });
+  const [files, directory]: [Buffer[], Buffer[]] = [[], []];
+  let offset = 0;
+  for (const [name, text] of entries) {
+    const [nameBytes, data] = [Buffer.from(name), Buffer.from(text)];
+    const fields = Buffer.alloc(26);
+    fields.writeUInt32LE(0, 10);
+    fields.writeUInt32LE(data.length, 14);
+    fields.writeUInt32LE(data.length, 18);
+    fields.writeUInt16LE(nameBytes.length, 22);
+    const local = Buffer.concat([Buffer.from('PK\x03\x04'), fields, nameBytes, data]);
+    const place = Buffer.alloc(14);
+    place.writeUInt32LE(offset, 10);
+    directory.push(Buffer.concat([Buffer.from('PK\x01\x02\x14\0'), fields, place, nameBytes]));
+    files.push(local);
+    offset += local.length;
+  }
+  const list = Buffer.concat(directory);
+  const end = Buffer.alloc(22);
+  end.write('PK\x05\x06');
+  end.writeUInt16LE(entries.length, 8);
+  end.writeUInt16LE(entries.length, 10);
+  end.writeUInt32LE(list.length, 12);
+  end.writeUInt32LE(offset, 16);
+  return Buffer.concat([...files, list, end]);
+}

@@ -1,0 +1,73 @@
+/**
+ * The documents of knowledge bases. Each is read and cut into passages first, which the caller waits for, and gets its
+ * vectors in the background. Words find it from the first step on, meaning from the second.
+ */
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+import { getKnowledgeBase, refreshKbCounts } from '../db/knowledge/bases.ts';
+import {
+  deleteDocumentRow,
+  failUnfinishedDocuments,
+  getDocument,
+  getDocumentPath,
+  insertDocument,
+  setDocumentStatus,
+} from '../db/knowledge/documents.ts';
+import { countPassages, removeLeftPassages } from '../db/knowledge/passages.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
+import { log } from '../shared/log.ts';
+import type { KbDocument } from '../shared/records/knowledge.ts';
+import type { PickedFile } from '../shared/records/system.ts';
+import { ingestDocument, isBeingRead } from './reading.ts';
+import { invalidateVectorCache } from './search/searcher.ts';
+import { buildVectorIndexInBackground } from './vectorPhase.ts';
+
+export async function uploadDocument(kbId: number, file: PickedFile): Promise<KbDocument> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(file.filepath), hash);
+  if (!getKnowledgeBase(kbId)) throw new Error('这个知识库已经不在了');
+  const document = insertDocument(kbId, file, hash.digest('hex'));
+  if (!document) throw new Error('该文件已存在于知识库中');
+  await ingestDocument(document.id).catch((error) => {
+    log.error('[KB] 原文没读进来:', errorMessage(error));
+    throw error;
+  });
+  return withVectorsToCome(document.id);
+}
+
+/** With passages there, only the vectors are made again. */
+export async function retryDocument(docId: number): Promise<KbDocument> {
+  if (!getDocument(docId)) throw new Error('Document not found');
+  if (isBeingRead(docId) || countPassages(docId) === 0) {
+    if (getDocumentPath(docId) === '') throw new Error('找不到原始文件路径，请重新上传这份文档');
+    await ingestDocument(docId).catch((error) => {
+      log.error('[KB] 重试读原文仍失败:', errorMessage(error));
+      throw error;
+    });
+  } else setDocumentStatus(docId, 'indexing');
+  return withVectorsToCome(docId);
+}
+
+function withVectorsToCome(docId: number): KbDocument {
+  const document = getDocument(docId);
+  if (!document) throw new Error('这份文档已经删除');
+  buildVectorIndexInBackground(docId);
+  return document;
+}
+
+export function deleteDocument(docId: number): void {
+  const document = getDocument(docId);
+  if (!document) return;
+  deleteDocumentRow(docId);
+  removeLeftPassages();
+  refreshKbCounts(document.kb_id);
+  invalidateVectorCache(document.kb_id);
+}
+
+/** At start-up: nobody works any more on what the last run left unfinished. */
+export function closeInterruptedDocuments(): void {
+  const count = failUnfinishedDocuments('上次退出时还没处理完，点重试接着来');
+  if (count > 0) log.info(`[Cleanup] Marked ${count} interrupted document(s) as failed`);
+  removeLeftPassages();
+}

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest';
+import type { EmbeddingConfig } from '../endpoints/embeddingSettings.ts';
+import { embed, embeddingText, setEmbeddingTokenRefresher } from './embeddings.ts';
+import { useLibrary } from './library.fixture.ts';
+
+const library = useLibrary();
+let model = 0;
+/** Another model each time: texts that a test has embedded are known in the next. */
+const config = (apiKey = 'secret-key'): EmbeddingConfig => ({
+  baseUrl: `${library.service().url}/v1/`,
+  apiKey,
+  model: `embed-${++model}`,
+});
+const texts = (count: number) => Array.from({ length: count }, (_, i) => `第${i}段讲${i * i}`);
+
+it('asks for twenty texts at a time, in any order of the answer, and for known ones not again', async () => {
+  const service = config();
+  const ordered = await embed(texts(45), service);
+  expect(library.embedded().map(({ length }) => length)).toEqual([20, 20, 5]);
+
+  library.service().intercept = ({ body }) => {
+    const { input } = body as { input: string[] };
+    const data = input.map((text, index) => ({ index, embedding: [text.length, 1] }));
+    return { body: { data: data.reverse() } };
+  };
+  const reversed = await embed(['a', 'bbb'], service);
+  expect(reversed.map((vector) => vector[0]! / vector[1]!)).toEqual([1, expect.closeTo(3)]);
+  expect(await embed([...texts(2), 'cc'], service).catch(String)).toContain('同一批 embedding 维度不一致');
+  expect(library.embedded().at(-1)).toEqual(['cc']);
+  expect(ordered[7]!.reduce((sum, value) => sum + value * value, 0)).toBeCloseTo(1, 5);
+});
+
+it('asks once more for each text when a batch fails, and gives up with the first that fails', async () => {
+  library.service().intercept = () => ({ status: 503, body: 'busy' });
+  await expect(embed(texts(3), config())).rejects.toThrow('Embedding API error: 503 "busy"');
+  expect(library.embedded()).toEqual([texts(3), texts(1)]);
+});
+
+it('takes a new token for a refused one, and keeps it for the rest of the texts', async () => {
+  library.service().intercept = ({ headers: { authorization } }) =>
+    authorization === 'Bearer new' ? undefined : { status: 401, body: `who is ${authorization}?` };
+  const failure = 'Embedding API error: 401 "who is Bearer ***?"';
+  await expect(embed(texts(25), config())).rejects.toThrow(failure);
+  expect(library.embedded()).toHaveLength(1);
+
+  setEmbeddingTokenRefresher(async () => 'new');
+  await embed(texts(25), config());
+  expect(
+    library
+      .service()
+      .requests.slice(1)
+      .map(({ headers }) => headers.authorization),
+  ).toEqual(['Bearer secret-key', 'Bearer new', 'Bearer new']);
+  setEmbeddingTokenRefresher(async () => Promise.reject(new Error('offline')));
+  await expect(embed(texts(1), config())).rejects.toThrow(failure);
+  setEmbeddingTokenRefresher(null);
+});
+
+it('says that a service cannot be reached', async () => {
+  const nowhere = { ...config(), baseUrl: 'http://127.0.0.1:1' };
+  await expect(embed(['a'], nowhere)).rejects.toThrow(/^连不上向量服务 http:\/\/127\.0\.0\.1:1：/);
+});
+
+it('shortens the place of a passage, never the passage, to what a service takes', () => {
+  const passage = { headingPath: '长'.repeat(9000), content: '文'.repeat(7000) };
+  expect(embeddingText(passage)).toBe(`${'长'.repeat(998)}\n\n${passage.content}`);
+  expect(embeddingText({ headingPath: '', content: 'a' })).toBe('a');
+  expect(embeddingText({ headingPath: '题', content: 'a'.repeat(8000) })).toHaveLength(8000);
+});

@@ -1,0 +1,72 @@
+import { isFtsAvailable } from '../db/index.ts';
+import { deleteKnowledgeBaseRows, insertKnowledgeBase, refreshKbCounts } from '../db/knowledge/bases.ts';
+import { getDocument, getDocumentPath, listDocuments } from '../db/knowledge/documents.ts';
+import { removeLeftPassages } from '../db/knowledge/passages.ts';
+import { getEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
+import { log } from '../shared/log.ts';
+import type { KbIndexStatus, KnowledgeBase } from '../shared/records/knowledge.ts';
+import { requireEmbeddingConfig } from './embeddings.ts';
+import { ingestDocument } from './reading.ts';
+import { invalidateVectorCache, search } from './search/searcher.ts';
+import { buildVectorIndex } from './vectorPhase.ts';
+
+export function createKnowledgeBase(name: string, description = ''): KnowledgeBase {
+  return insertKnowledgeBase(name, description, getEmbeddingConfig()?.model ?? '');
+}
+
+/** Courses made from it stay: they hold their own copy of the texts. */
+export function deleteKnowledgeBase(id: number): void {
+  deleteKnowledgeBaseRows(id);
+  removeLeftPassages();
+  invalidateVectorCache(id);
+}
+
+export async function indexStatus(kbId: number): Promise<KbIndexStatus> {
+  const { chunks, legacyChunks, vectors } = await search('describe', kbId);
+  const models = [...new Set(vectors.map(({ model }) => model))];
+  return { chunkCount: chunks, legacyChunks, models, fts: isFtsAvailable() };
+}
+
+interface ReindexResult {
+  docs: number;
+  chunks: number;
+}
+
+const reindexings = new Map<number, Promise<ReindexResult>>();
+
+/** Reads and embeds every document anew, one after the other. Whoever asks meanwhile waits for the same work. */
+export function reindexKnowledgeBase(kbId: number): Promise<ReindexResult> {
+  let reindexing = reindexings.get(kbId);
+  if (!reindexing) {
+    reindexing = reindex(kbId).finally(() => reindexings.delete(kbId));
+    reindexings.set(kbId, reindexing);
+  }
+  return reindexing;
+}
+
+async function reindex(kbId: number): Promise<ReindexResult> {
+  const config = requireEmbeddingConfig();
+  const documents = listDocuments(kbId).sort((a, b) => a.id - b.id);
+  const done: ReindexResult = { docs: 0, chunks: 0 };
+  for (const { id } of documents) {
+    // Only what is known to lie somewhere can be read again.
+    if (getDocumentPath(id) === '') continue;
+    try {
+      await ingestDocument(id);
+    } catch (error) {
+      log.error(`[KB] reindex doc ${id} failed:`, errorMessage(error));
+      continue;
+    }
+    await buildVectorIndex(id, config);
+    const document = getDocument(id);
+    if (document?.status !== 'ready') continue;
+    done.docs++;
+    done.chunks += document.chunk_count;
+  }
+  refreshKbCounts(kbId, config.model);
+  if (done.docs === 0 && documents.length > 0) {
+    throw new Error(`重建索引失败：${documents.length} 个文档全部未能完成`);
+  }
+  return done;
+}

@@ -1,0 +1,49 @@
+import { refreshKbCounts } from '../db/knowledge/bases.ts';
+import { getDocument, getDocumentPath, setChunkCount, setDocumentStatus } from '../db/knowledge/documents.ts';
+import { replacePassages } from '../db/knowledge/passages.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
+import { log } from '../shared/log.ts';
+import { CHUNK_INDEX_VERSION } from './chunks/chunkDocument.ts';
+import { readPassages } from './parse/parseDocument.ts';
+import { invalidateVectorCache } from './search/searcher.ts';
+import { dropVectorPhase } from './vectorPhase.ts';
+
+const readings = new Map<number, Promise<void>>();
+
+export function isBeingRead(docId: number): boolean {
+  return readings.has(docId);
+}
+
+/**
+ * Reads a document and puts its passages in the place of those it has. They stay when it can't be read any more, because
+ * its file was moved or is locked. Whoever asks while it is being read waits for that reading.
+ */
+export function ingestDocument(docId: number): Promise<void> {
+  let reading = readings.get(docId);
+  if (!reading) {
+    reading = read(docId).finally(() => readings.delete(docId));
+    readings.set(docId, reading);
+  }
+  return reading;
+}
+
+async function read(docId: number): Promise<void> {
+  const { kb_id, file_type, filename } = getDocument(docId)!;
+  setDocumentStatus(docId, 'indexing');
+  try {
+    const passages = await readPassages(getDocumentPath(docId), file_type, filename);
+    if (passages.length === 0) throw new Error('未能从该文档解析出任何可索引内容');
+    const isStored = await replacePassages(docId, passages, CHUNK_INDEX_VERSION, () => {
+      dropVectorPhase(docId);
+      setChunkCount(docId, passages.length);
+    });
+    if (!isStored) throw new Error('这份文档已经删除');
+    log.info(`[KB] 原文已入本库 doc ${docId}: ${passages.length} 块`);
+  } catch (error) {
+    setDocumentStatus(docId, 'error', errorMessage(error));
+    throw error;
+  } finally {
+    refreshKbCounts(kb_id);
+    invalidateVectorCache(kb_id);
+  }
+}
