@@ -2,11 +2,11 @@
  * Turns a model's answer to an editor task into the result that goes onto the map: every deck screened and in its stored
  * form. An answer that would bring nothing, or take something away, fails the task instead.
  */
-import { normalizeSlides, parseDeck, type Slide, type SlideStep, serializeDeck } from '../shared/deck.ts';
-import type { SlideChart } from '../shared/deckChart.ts';
+import { normalizeSlides, type Slide, serializeDeck } from '../shared/deck.ts';
 import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { EditorTaskType } from '../shared/records/task.ts';
 import { guardDeckMermaid, type MermaidGuardOptions } from './deckMermaidGuard.ts';
+import { withUnquotedParts } from './unquotedParts.ts';
 
 /** An answer in the form in which it goes onto a map: `nodes` for a tree, else the texts of one card. */
 export type EditorResult = Record<string, unknown>;
@@ -72,57 +72,6 @@ async function nodeDescription(node: EditorResult, options: MermaidGuardOptions)
 
 async function guardedDeckText(slides: readonly Slide[], options: MermaidGuardOptions): Promise<string> {
   return serializeDeck(await guardDeckMermaid(slides, options));
-}
-
-/**
- * A prompt quotes a lecture without the HTML of its simulations and the axis titles of its charts, so the model can't
- * hand them back. A step that is still spoken in the same words takes over its simulation, a chart its axis titles.
- */
-function withUnquotedParts(slides: readonly Slide[], storedDeck: string): readonly Slide[] {
-  const stored = parseDeck(storedDeck);
-  const simulated = pairSteps(slides, stored, (step, old) => old.simulation && step.say === old.say);
-  const charted = pairSteps(slides, stored, (step, old) => isSameChart(step.chart, old.chart));
-  const complete = (step: SlideStep): SlideStep => {
-    const simulation = step.simulation ?? simulated.get(step)?.simulation;
-    const axes = charted.get(step)?.chart;
-    const chart = step.chart && {
-      ...step.chart,
-      xTitle: step.chart.xTitle || (axes?.xTitle ?? ''),
-      yTitle: step.chart.yTitle || (axes?.yTitle ?? ''),
-    };
-    return { ...step, ...(chart && { chart }), ...(simulation && { simulation }) };
-  };
-  return slides.map((slide) => ({ ...slide, steps: slide.steps.map(complete) }));
-}
-
-/** Gives each step the stored one that it continues: one of the same slide first, then any that is left. */
-function pairSteps(
-  slides: readonly Slide[],
-  stored: readonly Slide[],
-  continues: (step: SlideStep, old: SlideStep) => unknown,
-): Map<SlideStep, SlideStep> {
-  const left = stored.map((slide) => [...slide.steps]);
-  const pairs = new Map<SlideStep, SlideStep>();
-  const take = (step: SlideStep, from: SlideStep[] = []) => {
-    const index = pairs.has(step) ? -1 : from.findIndex((old) => continues(step, old));
-    if (index >= 0) pairs.set(step, from.splice(index, 1)[0]!);
-  };
-  slides.forEach((slide, index) => {
-    for (const step of slide.steps) take(step, left[index]);
-  });
-  for (const step of slides.flatMap((slide) => slide.steps)) {
-    for (const steps of left) take(step, steps);
-  }
-  return pairs;
-}
-
-/** A correction changes a chart's title, its labels or its values; where two of them differ, it is another chart. */
-function isSameChart(chart?: SlideChart, old?: SlideChart): boolean {
-  if (!chart || !old) return false;
-  const parts = ({ title, labels, series }: SlideChart) =>
-    [title, labels, series.map(({ values }) => values)].map((part) => JSON.stringify(part));
-  const before = parts(old);
-  return parts(chart).filter((part, index) => part === before[index]).length >= 2;
 }
 
 function isProse(reply: string): boolean {

@@ -9,6 +9,7 @@ import type {
   MindmapPatch,
   NodeInput,
   NodePatch,
+  OutlineNode,
 } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
 import { nowUnixSeconds } from '../time.ts';
@@ -98,6 +99,14 @@ export function listNodes(mindmapId: number): MindmapNode[] {
     .prepare('SELECT * FROM nodes WHERE mindmap_id = ? ORDER BY sort_order, id')
     .all(mindmapId);
   return (rows as NodeRow[]).map(mapNodeRow);
+}
+
+/** What a map's tree consists of, without the decks, which weigh a thousand times as much. */
+export function listOutline(mindmapId: number): OutlineNode[] {
+  const rows = getDatabase()
+    .prepare('SELECT id, parent_id, title FROM nodes WHERE mindmap_id = ? ORDER BY sort_order, id')
+    .all(mindmapId);
+  return rows as OutlineNode[];
 }
 
 export function getNode(id: number): MindmapNode | null {

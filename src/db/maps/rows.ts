@@ -38,16 +38,27 @@ export interface Written<Row> {
   after: Partial<Row>;
 }
 
-/** Everything that is done to a map at one time: it is written whole or not at all, and counts as one version. */
+let isStepUnderWay = false;
+
+/**
+ * Everything that is done to a map at one time: it is written whole or not at all, and counts as one version. A step
+ * that is taken within another one is a part of it.
+ */
 export function mapStep(mindmapId: number, work: () => Partial<Changed>): MapChange {
-  return getDatabase().transaction(() => {
-    const { nodes = [], edges = [] } = work();
-    const version = getDatabase()
-      .prepare('UPDATE mindmaps SET version = COALESCE(version, 1) + ? WHERE id = ? RETURNING version')
-      .pluck()
-      .get(nodes.length + edges.length > 0 ? 1 : 0, mindmapId);
-    return { mindmap_id: mindmapId, version: (version as number | undefined) ?? 0, nodes, edges };
-  })();
+  const isPart = isStepUnderWay;
+  isStepUnderWay = true;
+  try {
+    return getDatabase().transaction(() => {
+      const { nodes = [], edges = [] } = work();
+      const version = getDatabase()
+        .prepare('UPDATE mindmaps SET version = COALESCE(version, 1) + ? WHERE id = ? RETURNING version')
+        .pluck()
+        .get(!isPart && nodes.length + edges.length > 0 ? 1 : 0, mindmapId);
+      return { mindmap_id: mindmapId, version: (version as number | undefined) ?? 0, nodes, edges };
+    })();
+  } finally {
+    isStepUnderWay = isPart;
+  }
 }
 
 /** The fields of a patch that are present, as they are stored. Null counts; undefined vanishes on the way from a browser. */

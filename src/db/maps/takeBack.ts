@@ -27,9 +27,10 @@ export function takeBack({ mindmap_id, nodes, edges }: MapChange): MapChange {
   return mapStep(mindmap_id, () => {
     const restored = restoreNodes(restorable(readParents(mindmap_id), nodes.flatMap(deletedRow)));
     const parents = readParents(mindmap_id);
-    const written = nodes.flatMap(({ id, before, after }) =>
-      before && after && parents.has(id) ? writeBack(id, before) : [],
-    );
+    // Backwards, since one step can have written on a card twice.
+    const written = nodes
+      .toReversed()
+      .flatMap(({ id, before, after }) => (before && after && parents.has(id) ? writeBack(id, before) : []));
     const placed = written.filter(({ before }) => before.parent_id !== undefined);
     const lines = restoreEdges(fitting(mindmap_id, edges.flatMap(deletedRow)));
     const links = linkToParents(

@@ -5,8 +5,9 @@ import { type Component, createEffect, createMemo, type JSX, Show } from 'solid-
 import { keepKeys } from '../ui/keepKeys.ts';
 import { useResizablePanel } from './resizable.ts';
 
-/** Between a panel and what lies beside it. */
-const GAP = 12;
+/** What the map keeps free at its edge, and what an open panel takes there beside its own width. */
+const EDGE = 12;
+const PANEL_MARGINS = 28;
 
 interface SidePanelProps {
   /** The panel's name, also on its folded tab. */
@@ -57,7 +58,7 @@ export function SidePanel(props: SidePanelProps) {
     () => panel,
     () => !props.collapsed,
   );
-  createEffect(() => props.onInsetChange?.(props.collapsed ? GAP : width() + 2 * GAP + 4));
+  createEffect(() => props.onInsetChange?.(props.collapsed ? EDGE : width() + PANEL_MARGINS));
 
   return (
     <>

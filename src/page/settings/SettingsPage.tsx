@@ -25,7 +25,8 @@ import { UpdatePanel } from './UpdatePanel.tsx';
 /** The rail of sections at the left, the chosen section beside it. */
 export function SettingsPage() {
   const page = createHostData('AI service mode', loadPage);
-  const service = createMemo(() => page()?.service ?? { mode: 'builtin' as const });
+  const [switched, setSwitched] = createSignal<AiServiceState>();
+  const service = createMemo(() => switched() ?? page()?.service ?? { mode: 'builtin' as const });
   const isLoaded = () => !page.loading;
   const switching = createActions();
 
@@ -38,10 +39,7 @@ export function SettingsPage() {
   });
 
   const switchMode = (mode: AiServiceMode) =>
-    switching.run('switch AI service mode', async () => {
-      const next = await desktopAPI.builtin.setMode(mode);
-      page.change((shown) => ({ ...shown, service: next }));
-    });
+    switching.run('switch AI service mode', async () => setSwitched(await desktopAPI.builtin.setMode(mode)));
 
   return (
     <div class="settings-page">

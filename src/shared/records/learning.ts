@@ -128,7 +128,7 @@ export interface QuizAnswer extends QuizPick {
   correct: boolean;
 }
 
-type NodeTexts = Pick<MindmapNode, 'title' | 'content' | 'description'>;
+export type NodeTexts = Pick<MindmapNode, 'title' | 'content' | 'description'>;
 
 /** One change that a model has made to a map, with all that undo and the next turn's prompt need of it. */
 export type NodeChange = {

@@ -52,6 +52,9 @@ export interface MindmapNode {
   updated_at: string;
 }
 
+/** A node as an outline of the map shows it. */
+export type OutlineNode = Pick<MindmapNode, 'id' | 'parent_id' | 'title'>;
+
 export interface MindmapEdge {
   id: number;
   mindmap_id: number;

@@ -1,0 +1,153 @@
+/**
+ * Puts the changes that a model proposes onto a map: all of them in one step, each judged by the map as the ones before it
+ * have left it. What cannot be applied is passed over.
+ */
+import { withUnquotedParts } from '../ai/unquotedParts.ts';
+import { getDatabase } from '../db/index.ts';
+import { announceChange } from '../db/maps/announce.ts';
+import { addChild, editNode, moveBranch } from '../db/maps/edits.ts';
+import { getMindmap, getNode, listEdges, listOutline } from '../db/maps/mindmaps.ts';
+import { canHangUnder, insertNode, mapStep } from '../db/maps/rows.ts';
+import { serializeDeck } from '../shared/deck.ts';
+import { log } from '../shared/log.ts';
+import type { NodeChange } from '../shared/records/learning.ts';
+import type { MapChange } from '../shared/records/mapChange.ts';
+import type { MindmapEdge, MindmapNode } from '../shared/records/mindmap.ts';
+import { titleKey } from '../shared/titleKey.ts';
+import { nestListedSiblings } from './listedSiblings.ts';
+import type { NodeProposal } from './nodeProposals.ts';
+
+/** A change as undo and the next prompt need it, and the rows that it has written. */
+interface Applied {
+  change: NodeChange;
+  rows: Pick<MapChange, 'nodes' | 'edges'>;
+}
+
+/** Gives the changes that were made; every page has heard of them then. */
+export function applyNodeChangesWithUndo(
+  mindmapId: number,
+  proposals: readonly NodeProposal[],
+): NodeChange[] {
+  if (proposals.length === 0 || !getMindmap(mindmapId)) return [];
+  const applied: Applied[] = [];
+  const step = mapStep(mindmapId, () => {
+    const ordered = proposals.toSorted(
+      (a, b) => (a.teachOrder ?? Infinity) - (b.teachOrder ?? Infinity) || 0,
+    );
+    for (const proposal of nestListedSiblings(ordered, listOutline(mindmapId))) {
+      const made = applyOrPassOver(mindmapId, proposal, applied);
+      if (made) applied.push(made);
+    }
+    return {
+      nodes: applied.flatMap(({ rows }) => rows.nodes),
+      edges: applied.flatMap(({ rows }) => rows.edges),
+    };
+  });
+  announceChange(step);
+  return applied.map(({ change }) => change);
+}
+
+function applyOrPassOver(
+  mindmapId: number,
+  proposal: NodeProposal,
+  before: readonly Applied[],
+): Applied | null {
+  try {
+    return getDatabase().transaction(() => {
+      if (proposal.type === 'update') return update(mindmapId, proposal);
+      const parentId = findParent(mindmapId, proposal, before);
+      return proposal.type === 'create'
+        ? create(mindmapId, parentId, proposal)
+        : move(mindmapId, parentId, proposal);
+    })();
+  } catch (error) {
+    log.error('[LearningController] Failed to apply a node change:', error);
+    return null;
+  }
+}
+
+/** The card that the proposal names, one of its own batch first; else the root, which only an empty map lacks. */
+function findParent(
+  mindmapId: number,
+  { parentId, parentTitle }: NodeProposal,
+  before: readonly Applied[],
+): number | null {
+  const nodes = listOutline(mindmapId);
+  const root = nodes.find((node) => node.parent_id === null);
+  if (parentId !== undefined) return (nodes.find((node) => node.id === parentId) ?? root)?.id ?? null;
+  const named = nodes.filter((node) => parentTitle && titleKey(node.title) === titleKey(parentTitle));
+  const isNew = ({ id }: { id: number }) =>
+    before.some(({ change }) => change.type === 'create' && change.nodeId === id);
+  return (named.find(isNew) ?? named[0] ?? root)?.id ?? null;
+}
+
+function create(mindmap_id: number, parent_id: number | null, proposal: NodeProposal): Applied {
+  const { title, content = '', slides, teachOrder } = proposal;
+  const description = slides ? serializeDeck(slides) : (proposal.description ?? '');
+  const texts = { title, content, description };
+  const rows =
+    parent_id === null
+      ? mapStep(mindmap_id, () => ({ nodes: [insertNode({ mindmap_id, ...texts })] }))
+      : addChild(parent_id, texts);
+  const createdNode = rows.nodes[0]!.after as MindmapNode;
+  const createdEdge = (rows.edges[0]?.after as MindmapEdge | undefined) ?? null;
+  const edgeInput = createdEdge && {
+    mindmap_id,
+    source_node_id: createdEdge.source_node_id,
+    target_node_id: createdEdge.target_node_id,
+    edge_type: createdEdge.edge_type,
+  };
+  const undo = { createdNode, createdEdge, nodeInput: { mindmap_id, parent_id, ...texts }, edgeInput };
+  return { rows, change: { type: 'create', nodeId: createdNode.id, title, teachOrder, undo } };
+}
+
+function update(mindmapId: number, proposal: NodeProposal): Applied | null {
+  const node = findNode(mindmapId, proposal.nodeId);
+  if (!node) return null;
+  const { slides, teachOrder } = proposal;
+  const title = proposal.title || node.title;
+  const texts = {
+    title,
+    content: proposal.content,
+    description: slides ? serializeDeck(withUnquotedParts(slides, node.description)) : proposal.description,
+  };
+  const isNew = (field: keyof typeof texts) => texts[field] !== undefined && texts[field] !== node[field];
+  const fields = (['title', 'content', 'description'] as const).filter(isNew);
+  if (fields.length === 0) return null;
+  const after = Object.fromEntries(fields.map((field) => [field, texts[field]]));
+  const undo = {
+    before: { title: node.title, content: node.content, description: node.description },
+    after: { title, ...after },
+  };
+  const rows = editNode({ id: node.id, ...after });
+  return { rows, change: { type: 'update', nodeId: node.id, title, teachOrder, undo } };
+}
+
+function move(mindmapId: number, parentId: number | null, proposal: NodeProposal): Applied | null {
+  const node = findNode(mindmapId, proposal.nodeId);
+  if (!node || parentId === null || parentId === node.parent_id || !canHangUnder(parentId, node.id))
+    return null;
+  const lineFrom = (source: number | null) =>
+    listEdges(mindmapId).find(
+      (edge) =>
+        edge.edge_type === 'parent_child' &&
+        edge.target_node_id === node.id &&
+        edge.source_node_id === source,
+    );
+  const oldEdge = lineFrom(node.parent_id) ?? null;
+  const rows = moveBranch(node.id, parentId);
+  const undo = {
+    oldParentId: node.parent_id,
+    oldLevel: node.level,
+    oldSortOrder: node.sort_order,
+    oldEdge,
+    newEdge: lineFrom(parentId)!,
+  };
+  const { teachOrder } = proposal;
+  return { rows, change: { type: 'move', nodeId: node.id, title: node.title, teachOrder, undo } };
+}
+
+function findNode(mindmapId: number, id: number | undefined): MindmapNode | null {
+  const node = id === undefined ? null : getNode(id);
+  return node?.mindmap_id === mindmapId ? node : null;
+}

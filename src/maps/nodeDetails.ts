@@ -1,0 +1,42 @@
+import { limits } from '../ai/prompts/limits.ts';
+import { getNode, listOutline } from '../db/maps/mindmaps.ts';
+import { deckForPrompt } from '../shared/deckText.ts';
+import type { MindmapNode } from '../shared/records/mindmap.ts';
+import { titleKey } from '../shared/titleKey.ts';
+import { nodeMaterial } from './nodeMaterial.ts';
+
+/** What a card holds, by its id. */
+export type NodeDetails = ReadonlyMap<number, string>;
+
+/**
+ * Adds the cards that a model asks for, by id or title, to those that it has: as many as one request may bring. Gives the
+ * same details when none is new.
+ */
+export function loadNodeDetails(
+  mindmapId: number | null,
+  references: readonly (number | string)[],
+  known: NodeDetails = new Map(),
+): NodeDetails {
+  const nodes = mindmapId === null ? [] : listOutline(mindmapId);
+  const asked = references.flatMap((reference) => {
+    const isMeant =
+      typeof reference === 'number'
+        ? ({ id }: { id: number }) => id === reference
+        : ({ title }: { title: string }) => titleKey(title) === titleKey(reference);
+    return nodes.find(isMeant)?.id ?? [];
+  });
+  const added = [...new Set(asked)].filter((id) => !known.has(id)).slice(0, limits.LOAD_NODE_DETAIL_LIMIT);
+  if (added.length === 0) return known;
+  return new Map([...known, ...added.map((id) => [id, renderNodeDetail(getNode(id)!)] as const)]);
+}
+
+/** With the deck as it is, diagrams, tables and narration included: whoever adds a page hands the others back. */
+export function renderNodeDetail(node: MindmapNode): string {
+  const { path } = nodeMaterial(node);
+  const deck = deckForPrompt(node.description);
+  return `【#${node.id} ${node.title}】
+位置：${path.join(' > ') || '（这张卡挂在根上）'}
+画布摘要：${node.content.trim() || '（画布上没有摘要）'}
+卡片正文与讲稿：
+${deck || '（这张卡还没有正文与讲稿）'}`;
+}
