@@ -12,6 +12,10 @@ export function getCourseByKb(kbId: number): Course | null {
   return readCourse('kb_id = ? ORDER BY id', kbId);
 }
 
+export function getCourseByDoc(docId: number): Course | null {
+  return readCourse('kb_id = (SELECT kb_id FROM documents WHERE id = ?) ORDER BY id', docId);
+}
+
 /** A course without a name of its own is called after its knowledge base. */
 export function getOrCreateCourse(kbId: number, name?: string): Course {
   const course = getCourseByKb(kbId);

@@ -37,6 +37,25 @@ export function listSegmentPlaces(courseId: number): SegmentPlace[] {
     .all(courseId) as SegmentPlace[];
 }
 
+/** A document of the course's base that has a text, but no segment yet. */
+export interface NewDocument {
+  id: number;
+  filename: string;
+  filepath: string;
+  file_type: string;
+}
+
+export function listNewDocuments(kbId: number): NewDocument[] {
+  return getDatabase()
+    .prepare(
+      `SELECT id, filename, filepath, file_type FROM documents
+       WHERE kb_id = @kbId AND chunk_count > 0 AND id NOT IN (
+         SELECT s.doc_id FROM learning_segments s JOIN learning_courses c ON c.id = s.course_id WHERE c.kb_id = @kbId
+       ) ORDER BY sort_order, id`,
+    )
+    .all({ kbId }) as NewDocument[];
+}
+
 /** All of a document at once: one that has a segment counts as taken in. */
 export function insertSegments(courseId: number, docId: number, segments: readonly SegmentInput[]): void {
   const database = getDatabase();

@@ -1,3 +1,13 @@
+import { scheduleProgress, startCourseDivision } from '../../course/division.ts';
+import {
+  deleteLesson,
+  getLessonPlanView,
+  lessonsForDoc,
+  listLessonSummaries,
+  renameLesson,
+} from '../../course/lessons.ts';
+import { getCourse, getOrCreateCourse } from '../../db/course/courses.ts';
+import { getSegment } from '../../db/course/segments.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 
 const notYet = (): never => {
@@ -5,16 +15,19 @@ const notYet = (): never => {
 };
 
 export const learningHandlers: ChannelGroup<'learning'> = {
-  'learning:getOrCreateCourse': notYet,
-  'learning:getCourse': notYet,
-  'learning:divideCourse': notYet,
-  'learning:scheduleStatus': notYet,
-  'learning:getSegment': notYet,
-  'learning:listLessons': notYet,
-  'learning:lessonsForDoc': notYet,
-  'learning:getLessonPlanView': notYet,
-  'learning:renameLesson': notYet,
-  'learning:deleteLesson': notYet,
+  'learning:getOrCreateCourse': ({ kb_id, name }) => getOrCreateCourse(kb_id, name),
+  'learning:getCourse': getCourse,
+  'learning:divideCourse': startCourseDivision,
+  'learning:scheduleStatus': scheduleProgress,
+  'learning:getSegment': getSegment,
+  'learning:listLessons': listLessonSummaries,
+  'learning:lessonsForDoc': lessonsForDoc,
+  'learning:getLessonPlanView': getLessonPlanView,
+  'learning:renameLesson': ({ lessonId, title }) => renameLesson(lessonId, title),
+  'learning:deleteLesson': (lessonId) => {
+    deleteLesson(lessonId);
+    return true;
+  },
   'learning:createSession': notYet,
   'learning:getSession': notYet,
   'learning:updateSessionMindmap': notYet,

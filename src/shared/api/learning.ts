@@ -15,7 +15,8 @@ import type {
 } from '../records/learning.ts';
 
 export interface LearningChannels {
-  'learning:getOrCreateCourse': (course: { kb_id: number; name: string }) => Course;
+  /** Without a name the course is called after its knowledge base. */
+  'learning:getOrCreateCourse': (course: { kb_id: number; name?: string }) => Course;
   'learning:getCourse': (courseId: number) => Course | null;
   /** Answers at once; `schedule:changed` tells when the course is divided. */
   'learning:divideCourse': (kbId: number) => ScheduleProgress;

@@ -90,6 +90,8 @@ export interface LessonSummary
     'id' | 'course_id' | 'order_index' | 'title' | 'goal' | 'plan_status' | 'plan_rounds' | 'planned_at'
   > {
   segment_count: number;
+  /** The documents from which it takes its texts. */
+  doc_ids: number[];
 }
 
 export interface LessonPlanView extends Pick<Lesson, 'title' | 'order_index' | 'plan_status'> {
@@ -107,6 +109,8 @@ export interface ScheduleProgress {
   undividedSegments: number;
   /** The course is being divided into lessons. */
   running: boolean;
+  /** Why the last division left something out; empty while one runs. */
+  error: string;
 }
 
 export interface QuizQuestion {

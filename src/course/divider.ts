@@ -1,0 +1,71 @@
+/**
+ * Makes lessons of the segments of a course, a few at a time: the first segment without a lesson, and those after it, so
+ * that the model sees whether one rests on the other. Without a usable answer that first segment is a lesson by itself.
+ */
+import { askModel } from '../ai/askModel.ts';
+import { lessonDivide } from '../ai/prompts/learning/lessonPreparation.ts';
+import { limits } from '../ai/prompts/limits.ts';
+import { appendLessons, listLessonHeads } from '../db/course/lessons.ts';
+import { getSegment, listSegmentPlaces } from '../db/course/segments.ts';
+import { log } from '../shared/log.ts';
+import { trimmedText } from '../shared/looseValues.ts';
+import type { Segment } from '../shared/records/learning.ts';
+import { type LessonDraft, soundLessons } from './drafts.ts';
+import { coveredSegmentIds, resequenceLessonsByDocOrder } from './sequence.ts';
+
+/** More characters than most models can read at once are no help. */
+const WINDOW_MAX_CHARS = 100_000;
+
+/** Answers how many lessons were made: none only when every segment has its lesson. */
+export async function divideNext(courseId: number): Promise<number> {
+  const window = nextWindow(courseId);
+  const [first] = window;
+  if (!first) return 0;
+  const drafts = await askForDivision(courseId, window).catch((error): LessonDraft[] => {
+    const segment = `片段 ${first.id}「${first.title}」`;
+    log.error(`[LessonDivider] 划课调用失败，按 1 片段 = 1 课兜底（${segment}）:`, error);
+    return [];
+  });
+  const lessons = soundLessons(drafts, window);
+  appendLessons(courseId, lessons);
+  resequenceLessonsByDocOrder(courseId);
+  const result = `划出 ${lessons.length} 课（窗口 ${window.length} 段，LLM 给了 ${drafts.length} 条草案）`;
+  log.info(`[LessonDivider] course ${courseId}: 从片段 ${first.id}「${first.title}」${result}`);
+  return lessons.length;
+}
+
+function nextWindow(courseId: number): Segment[] {
+  const places = listSegmentPlaces(courseId);
+  const covered = coveredSegmentIds(courseId);
+  const start = places.findIndex(({ id }) => !covered.has(id));
+  if (start === -1) return [];
+  const segments = places.slice(start, start + limits.DIVIDE_WINDOW_SIZE).map(({ id }) => getSegment(id)!);
+  let size = 0;
+  return segments.filter(({ source_text }, index) => {
+    size += source_text.length;
+    return index === 0 || size <= WINDOW_MAX_CHARS;
+  });
+}
+
+async function askForDivision(courseId: number, window: readonly Segment[]): Promise<LessonDraft[]> {
+  const { reply } = await askModel({
+    title: '学习 · 划课',
+    spec: lessonDivide,
+    payload: {
+      window: window.map(({ id, order_index, title, source_text }) => ({
+        segment_id: id,
+        order: order_index,
+        title,
+        source_text,
+      })),
+      previous_lessons: listLessonHeads(courseId)
+        .slice(-2)
+        .map(({ title, goal }) => ({ title, goal })),
+    },
+    emptyMessage: '划课返回空结果',
+  });
+  const [reason, leftover] = [trimmedText(reply.reason), trimmedText(reply.leftover)];
+  if (reason) log.info(`[LessonDivider] 划课理由：${reason}`);
+  if (leftover) log.info(`[LessonDivider] 留到下次：${leftover}`);
+  return reply.lessons;
+}

@@ -1,0 +1,118 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Engine, startEngine } from '../ai/engine.fixture.ts';
+import { getDatabase } from '../db/index.ts';
+import { useTemporaryFolder } from '../kb/temporaryFolder.fixture.ts';
+import { scheduleProgress, startCourseDivision } from './division.ts';
+import { deleteLesson, lessonsForDoc, listLessonSummaries } from './lessons.ts';
+
+const KB = 7;
+const folder = useTemporaryFolder();
+let engine: Engine;
+beforeEach(async () => {
+  engine = await startEngine();
+  engine.provider('ok');
+  getDatabase().exec(
+    `INSERT INTO knowledge_bases (id, name, created_at, updated_at) VALUES (${KB}, '植物', 0, 0)`,
+  );
+});
+afterEach(() => engine.close());
+
+/** As if it had been uploaded and read. */
+function addDocument(filename: string, text: string | null): number {
+  const path = join(folder(), filename);
+  if (text !== null) writeFileSync(path, text);
+  const { lastInsertRowid } = getDatabase()
+    .prepare(
+      `INSERT INTO documents (kb_id, filename, filepath, file_type, content_hash, chunk_count, sort_order, created_at)
+       VALUES (?, ?, ?, 'txt', ?, 1, (SELECT COUNT(*) FROM documents), 0)`,
+    )
+    .run(KB, filename, path, filename);
+  return Number(lastInsertRowid);
+}
+
+async function divide() {
+  const before = engine.events.length;
+  expect(startCourseDivision(KB)).toMatchObject({ running: true, error: '' });
+  const ended = () => engine.events.slice(before).some(({ event }) => event === 'schedule:changed');
+  while (!ended()) await new Promise((resolve) => setTimeout(resolve, 10));
+  return scheduleProgress(KB);
+}
+
+const chapters = (...lengths: [title: string, length: number][]) =>
+  lengths.map(([title, length]) => `${title}\n${'文'.repeat(length)}`).join('\n\n');
+const lessons = () => {
+  const { courseId } = scheduleProgress(KB);
+  return listLessonSummaries(courseId!).map(({ order_index, title }) => `${order_index} ${title}`);
+};
+
+it('takes what a book teaches, one lesson for each chapter when the model is of no help', async () => {
+  const texts: Parameters<typeof chapters> = [
+    ['Preface', 500],
+    ['目录 ', 500],
+    ['第一章', 299],
+    ['第二章', 300],
+  ];
+  const docId = addDocument('书.txt', chapters(...texts));
+  expect(scheduleProgress(KB)).toMatchObject({ courseId: null, unslicedDocs: 1, running: false });
+  engine.model.answer = () => '抱歉。';
+  const status = await divide();
+  expect(status).toEqual({
+    courseId: 1,
+    lessons: 1,
+    unslicedDocs: 0,
+    undividedSegments: 0,
+    running: false,
+    error: '',
+  });
+  expect(lessonsForDoc(docId)).toMatchObject([{ title: '第二章', segment_count: 1, doc_ids: [docId] }]);
+});
+
+it('sees a new document also after another one was deleted', async () => {
+  const old = addDocument('旧.txt', chapters(['第一章', 300]));
+  await divide();
+  getDatabase().prepare('DELETE FROM documents WHERE id = ?').run(old);
+  addDocument('新.txt', chapters(['第一章', 300]));
+  expect(scheduleProgress(KB)).toMatchObject({ lessons: 1, unslicedDocs: 1 });
+});
+
+it('tells which documents it could not take in, and takes the others', async () => {
+  addDocument('搬走了.txt', null);
+  addDocument('短.txt', '光合作用');
+  addDocument('长.txt', chapters(['第一章', 300]));
+  const { error, ...status } = await divide();
+  expect(status).toMatchObject({ lessons: 1, unslicedDocs: 2 });
+  expect(error).toMatch(/^「搬走了.txt」没读出来：.*\n「短.txt」里没有够讲一节课的文字$/);
+});
+
+it('shows the model three texts at a time, and goes on where a lesson was deleted', async () => {
+  addDocument('书.txt', chapters(['第一章', 300], ['第二章', 300], ['第三章', 300], ['第四章', 300]));
+  engine.model.answer = (prompt) => {
+    const [first, second] = JSON.parse(prompt).window;
+    const segments = [first, second].flatMap((each) =>
+      each ? { segment_id: each.segment_id, role: 'main' } : [],
+    );
+    return { lessons: [{ title: `讲${first.title}`, goal: '说得出', est_minutes: 30, segments }] };
+  };
+  await divide();
+  expect(lessons()).toEqual(['0 讲第一章', '1 讲第三章']);
+  const asked = engine.model.requests.map(({ body }) => JSON.parse(body.messages.at(-1)!.content));
+  expect(asked.map(({ window }) => window.length)).toEqual([3, 2]);
+  expect(asked[1].previous_lessons).toEqual([{ title: '讲第一章', goal: '说得出' }]);
+
+  deleteLesson(listLessonSummaries(1)[0]!.id);
+  expect(scheduleProgress(KB)).toMatchObject({ lessons: 1, undividedSegments: 2 });
+  await divide();
+  expect(lessons()).toEqual(['0 讲第一章', '1 讲第三章']);
+});
+
+it('divides a course once at a time, and not at all without a model', async () => {
+  addDocument('书.txt', chapters(['第一章', 300]));
+  const division = divide();
+  expect(() => startCourseDivision(KB)).toThrow('这门课正在划课，划完这一行会自己更新');
+  await division;
+  getDatabase().exec('DELETE FROM ai_providers');
+  expect(() => startCourseDivision(KB)).toThrow('未配置默认 AI Provider');
+  expect(scheduleProgress(KB).running).toBe(false);
+});

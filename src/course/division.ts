@@ -1,0 +1,66 @@
+/** Turns the documents of a knowledge base into lessons, in the background. */
+import { getDefaultProvider } from '../ai/providers.ts';
+import { broadcast } from '../base/events.ts';
+import { getCourseByKb, getOrCreateCourse } from '../db/course/courses.ts';
+import { listLessonHeads } from '../db/course/lessons.ts';
+import { listNewDocuments, listSegmentPlaces } from '../db/course/segments.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
+import { log } from '../shared/log.ts';
+import type { Course, ScheduleProgress } from '../shared/records/learning.ts';
+import { importCourseTexts } from './courseTexts.ts';
+import { divideNext } from './divider.ts';
+import { coveredSegmentIds } from './sequence.ts';
+
+/** Each costs a call of the model. A longer course goes on when it is divided again. */
+const MOST_STEPS = 200;
+
+const coursesBeingDivided = new Set<number>();
+/** By course, what its last division could not do. */
+const problems = new Map<number, string>();
+
+/** Answers at once; `schedule:changed` tells the end. */
+export function startCourseDivision(kbId: number): ScheduleProgress {
+  const course = getOrCreateCourse(kbId);
+  if (coursesBeingDivided.has(course.id)) throw new Error('这门课正在划课，划完这一行会自己更新');
+  // Without a model there is no use in starting.
+  getDefaultProvider();
+  coursesBeingDivided.add(course.id);
+  problems.delete(course.id);
+  divideCourse(course)
+    .catch((error) => {
+      log.error(`[IPC] course ${course.id} 划课没走完:`, error);
+      problems.set(course.id, errorMessage(error));
+    })
+    .finally(() => {
+      coursesBeingDivided.delete(course.id);
+      broadcast('schedule:changed', { course_id: course.id });
+    });
+  return scheduleProgress(kbId);
+}
+
+async function divideCourse(course: Course): Promise<void> {
+  const left = await importCourseTexts(course);
+  problems.set(course.id, left.join('\n'));
+  for (let step = 0; step < MOST_STEPS; step++) {
+    if ((await divideNext(course.id)) === 0) break;
+  }
+  log.info(`[LearningController] course ${course.id} 划完，共 ${listLessonHeads(course.id).length} 节`);
+}
+
+export function scheduleProgress(kbId: number): ScheduleProgress {
+  const course = getCourseByKb(kbId);
+  const unslicedDocs = listNewDocuments(kbId).length;
+  if (!course) {
+    return { courseId: null, lessons: 0, unslicedDocs, undividedSegments: 0, running: false, error: '' };
+  }
+  const covered = coveredSegmentIds(course.id);
+  const running = coursesBeingDivided.has(course.id);
+  return {
+    courseId: course.id,
+    lessons: listLessonHeads(course.id).length,
+    unslicedDocs,
+    undividedSegments: listSegmentPlaces(course.id).filter(({ id }) => !covered.has(id)).length,
+    running,
+    error: (!running && problems.get(course.id)) || '',
+  };
+}

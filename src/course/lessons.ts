@@ -1,0 +1,48 @@
+/** What a page sees and changes of the lessons of a course. */
+import { broadcast } from '../base/events.ts';
+import { getCourseByDoc } from '../db/course/courses.ts';
+import { deleteLessonRow, getLesson, listLessonHeads, setLessonTitle } from '../db/course/lessons.ts';
+import { listSegmentPlaces } from '../db/course/segments.ts';
+import type { LessonPlanView, LessonSummary } from '../shared/records/learning.ts';
+import { orderedPlanSteps } from './plan/order.ts';
+
+export function listLessonSummaries(courseId: number): LessonSummary[] {
+  const documents = new Map(listSegmentPlaces(courseId).map(({ id, doc_id }) => [id, doc_id]));
+  return listLessonHeads(courseId).map(({ segment_refs, ...lesson }) => ({
+    ...lesson,
+    segment_count: segment_refs.length,
+    doc_ids: [...new Set(segment_refs.flatMap(({ segment_id }) => documents.get(segment_id) ?? []))],
+  }));
+}
+
+export function lessonsForDoc(docId: number): LessonSummary[] {
+  const course = getCourseByDoc(docId);
+  const lessons = course ? listLessonSummaries(course.id) : [];
+  return lessons.filter(({ doc_ids }) => doc_ids.includes(docId));
+}
+
+/** Its steps stand in teaching order. */
+export function getLessonPlanView(lessonId: number): LessonPlanView | null {
+  const lesson = getLesson(lessonId);
+  if (!lesson) return null;
+  const { id: lesson_id, title, order_index, plan_status, lesson_plan } = lesson;
+  const plan = lesson_plan && { ...lesson_plan, steps: orderedPlanSteps(lesson_plan) };
+  return { lesson_id, title, order_index, plan_status, plan };
+}
+
+export function renameLesson(lessonId: number, title: string): LessonSummary | null {
+  const name = title.trim();
+  if (name === '') throw new Error('标题不能空着');
+  const lesson = getLesson(lessonId);
+  if (!lesson) return null;
+  setLessonTitle(lessonId, name);
+  broadcast('schedule:changed', { course_id: lesson.course_id });
+  return listLessonSummaries(lesson.course_id).find(({ id }) => id === lessonId)!;
+}
+
+export function deleteLesson(lessonId: number): void {
+  const lesson = getLesson(lessonId);
+  if (!lesson) return;
+  deleteLessonRow(lessonId);
+  broadcast('schedule:changed', { course_id: lesson.course_id });
+}

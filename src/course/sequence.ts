@@ -1,0 +1,22 @@
+/** The place of lessons in their course, which follows the order of the documents. */
+import { type LessonHead, listLessonHeads, orderLessons } from '../db/course/lessons.ts';
+import { listSegmentPlaces } from '../db/course/segments.ts';
+import { log } from '../shared/log.ts';
+
+/** A lesson stands where the first of its texts stands. */
+export function resequenceLessonsByDocOrder(courseId: number): void {
+  const places = new Map(listSegmentPlaces(courseId).map(({ id }, place) => [id, place]));
+  const placeOf = ({ segment_refs }: LessonHead) =>
+    Math.min(places.size, ...segment_refs.map(({ segment_id }) => places.get(segment_id) ?? places.size));
+  const lessons = listLessonHeads(courseId).toSorted((a, b) => placeOf(a) - placeOf(b));
+  if (lessons.every(({ order_index }, index) => order_index === index)) return;
+  orderLessons(lessons.map(({ id }) => id));
+  log.info(`[LearningService] course ${courseId}: 按文档顺序重排了 ${lessons.length} 节课的序号`);
+}
+
+/** Whether a lesson uses a segment, in whatever role. */
+export function coveredSegmentIds(courseId: number): Set<number> {
+  return new Set(
+    listLessonHeads(courseId).flatMap(({ segment_refs }) => segment_refs.map(({ segment_id }) => segment_id)),
+  );
+}
