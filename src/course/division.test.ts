@@ -2,48 +2,52 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
+import { getCourse } from '../db/course/courses.ts';
 import { getDatabase } from '../db/index.ts';
-import { useTemporaryFolder } from '../kb/temporaryFolder.fixture.ts';
+import { insertKnowledgeBase } from '../db/knowledge/bases.ts';
+import {
+  deleteDocumentRow,
+  insertDocument,
+  reorderDocuments,
+  setChunkCount,
+} from '../db/knowledge/documents.ts';
+import { useTemporaryFolder } from '../kb/library.fixture.ts';
 import { scheduleProgress, startCourseDivision } from './division.ts';
 import { deleteLesson, lessonsForDoc, listLessonSummaries } from './lessons.ts';
+import { followDocumentOrder } from './sequence.ts';
 
-const KB = 7;
 const folder = useTemporaryFolder();
 let engine: Engine;
+let kbId: number;
 beforeEach(async () => {
   engine = await startEngine();
   engine.provider('ok');
-  getDatabase().exec(
-    `INSERT INTO knowledge_bases (id, name, created_at, updated_at) VALUES (${KB}, '植物', 0, 0)`,
-  );
+  kbId = insertKnowledgeBase('植物', '', '').id;
 });
 afterEach(() => engine.close());
 
 /** As if it had been uploaded and read. */
 function addDocument(filename: string, text: string | null): number {
-  const path = join(folder(), filename);
-  if (text !== null) writeFileSync(path, text);
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO documents (kb_id, filename, filepath, file_type, content_hash, chunk_count, sort_order, created_at)
-       VALUES (?, ?, ?, 'txt', ?, 1, (SELECT COUNT(*) FROM documents), 0)`,
-    )
-    .run(KB, filename, path, filename);
-  return Number(lastInsertRowid);
+  const filepath = join(folder(), filename);
+  if (text !== null) writeFileSync(filepath, text);
+  const file = { filepath, filename, file_type: 'txt', file_size: 0 };
+  const { id } = insertDocument(kbId, file, filename)!;
+  setChunkCount(id, 1);
+  return id;
 }
 
 async function divide() {
   const before = engine.events.length;
-  expect(startCourseDivision(KB)).toMatchObject({ running: true, error: '' });
+  expect(startCourseDivision(kbId)).toMatchObject({ running: true, error: '' });
   const ended = () => engine.events.slice(before).some(({ event }) => event === 'schedule:changed');
   while (!ended()) await new Promise((resolve) => setTimeout(resolve, 10));
-  return scheduleProgress(KB);
+  return scheduleProgress(kbId);
 }
 
 const chapters = (...lengths: [title: string, length: number][]) =>
   lengths.map(([title, length]) => `${title}\n${'文'.repeat(length)}`).join('\n\n');
 const lessons = () => {
-  const { courseId } = scheduleProgress(KB);
+  const { courseId } = scheduleProgress(kbId);
   return listLessonSummaries(courseId!).map(({ order_index, title }) => `${order_index} ${title}`);
 };
 
@@ -55,7 +59,7 @@ it('takes what a book teaches, one lesson for each chapter when the model is of 
     ['第二章', 300],
   ];
   const docId = addDocument('书.txt', chapters(...texts));
-  expect(scheduleProgress(KB)).toMatchObject({ courseId: null, unslicedDocs: 1, running: false });
+  expect(scheduleProgress(kbId)).toMatchObject({ courseId: null, unslicedDocs: 1, running: false });
   engine.model.answer = () => '抱歉。';
   const status = await divide();
   expect(status).toEqual({
@@ -66,15 +70,16 @@ it('takes what a book teaches, one lesson for each chapter when the model is of 
     running: false,
     error: '',
   });
+  expect(getCourse(1)!.name).toBe('植物 课程');
   expect(lessonsForDoc(docId)).toMatchObject([{ title: '第二章', segment_count: 1, doc_ids: [docId] }]);
 });
 
 it('sees a new document also after another one was deleted', async () => {
   const old = addDocument('旧.txt', chapters(['第一章', 300]));
   await divide();
-  getDatabase().prepare('DELETE FROM documents WHERE id = ?').run(old);
+  deleteDocumentRow(old);
   addDocument('新.txt', chapters(['第一章', 300]));
-  expect(scheduleProgress(KB)).toMatchObject({ lessons: 1, unslicedDocs: 1 });
+  expect(scheduleProgress(kbId)).toMatchObject({ lessons: 1, unslicedDocs: 1 });
 });
 
 it('tells which documents it could not take in, and takes the others', async () => {
@@ -102,17 +107,25 @@ it('shows the model three texts at a time, and goes on where a lesson was delete
   expect(asked[1].previous_lessons).toEqual([{ title: '讲第一章', goal: '说得出' }]);
 
   deleteLesson(listLessonSummaries(1)[0]!.id);
-  expect(scheduleProgress(KB)).toMatchObject({ lessons: 1, undividedSegments: 2 });
+  expect(scheduleProgress(kbId)).toMatchObject({ lessons: 1, undividedSegments: 2 });
   await divide();
   expect(lessons()).toEqual(['0 讲第一章', '1 讲第三章']);
+});
+
+it('follows the order of the documents', async () => {
+  const ids = ['甲', '乙'].map((name) => addDocument(`${name}.txt`, chapters([`第一章 ${name}`, 300])));
+  await divide();
+  reorderDocuments(kbId, ids.toReversed());
+  followDocumentOrder(kbId);
+  expect(lessons()).toEqual(['0 第一章 乙', '1 第一章 甲']);
 });
 
 it('divides a course once at a time, and not at all without a model', async () => {
   addDocument('书.txt', chapters(['第一章', 300]));
   const division = divide();
-  expect(() => startCourseDivision(KB)).toThrow('这门课正在划课，划完这一行会自己更新');
+  expect(() => startCourseDivision(kbId)).toThrow('这门课正在划课，划完这一行会自己更新');
   await division;
   getDatabase().exec('DELETE FROM ai_providers');
-  expect(() => startCourseDivision(KB)).toThrow('未配置默认 AI Provider');
-  expect(scheduleProgress(KB).running).toBe(false);
+  expect(() => startCourseDivision(kbId)).toThrow('未配置默认 AI Provider');
+  expect(scheduleProgress(kbId).running).toBe(false);
 });

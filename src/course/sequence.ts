@@ -1,7 +1,17 @@
 /** The place of lessons in their course, which follows the order of the documents. */
+import { broadcast } from '../base/events.ts';
+import { getCourseByKb } from '../db/course/courses.ts';
 import { type LessonHead, listLessonHeads, orderLessons } from '../db/course/lessons.ts';
 import { listSegmentPlaces } from '../db/course/segments.ts';
 import { log } from '../shared/log.ts';
+
+/** To be called when the documents of a base have changed their places. */
+export function followDocumentOrder(kbId: number): void {
+  const course = getCourseByKb(kbId);
+  if (!course) return;
+  resequenceLessonsByDocOrder(course.id);
+  broadcast('schedule:changed', { course_id: course.id });
+}
 
 /** A lesson stands where the first of its texts stands. */
 export function resequenceLessonsByDocOrder(courseId: number): void {

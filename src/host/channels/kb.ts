@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { followDocumentOrder } from '../../course/sequence.ts';
 import { getKnowledgeBase, listKnowledgeBases } from '../../db/knowledge/bases.ts';
 import { listDocuments, reorderDocuments } from '../../db/knowledge/documents.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../../endpoints/embeddingSettings.ts';
@@ -26,7 +27,11 @@ export const kbHandlers: ChannelGroup<'kb'> = {
   'kb:uploadDocument': ({ kb_id, ...file }) => uploadDocument(kb_id, file),
   'kb:retryDocument': retryDocument,
   'kb:deleteDocument': deleteDocument,
-  'kb:reorderDocuments': ({ kbId, docIds }) => reorderDocuments(kbId, Array.isArray(docIds) ? docIds : []),
+  'kb:reorderDocuments': ({ kbId, docIds }) => {
+    const documents = reorderDocuments(kbId, Array.isArray(docIds) ? docIds : []);
+    followDocumentOrder(kbId);
+    return documents;
+  },
   'kb:query': ({ kb_id, query, top_k, min_score, max_tokens, exclude_text, scene }) =>
     retrieve(kb_id, query, {
       topK: top_k,
