@@ -1,5 +1,5 @@
-/** Values in one call. The largest maps have a tenth of it, and ten million empty objects would stop the host. */
-const MOST_VALUES = 1_000_000;
+/** Values in one call. A backup of a hundred thousand cards has as many; ten million empty objects would stop the host. */
+const MOST_VALUES = 2_000_000;
 
 const [QUOTE, BACKSLASH, COMMA, LIST, OBJECT] = Buffer.from('"\\,[{');
 

@@ -1,4 +1,4 @@
-/** The only writer of nodes and edges. Every write tells what its row was before and what it is now. */
+/** Writes the rows of nodes and edges. Every write tells what its row was before and what it is now. */
 import { descriptionToDeckText } from '../../shared/deck.ts';
 import type { MapChange, RowChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { EdgeInput, MindmapEdge, NodeInput, NodePatch } from '../../shared/records/mindmap.ts';
@@ -32,6 +32,7 @@ const NODE_WRITERS: Writers<NodePatch> = {
 };
 
 export type Changed = Pick<MapChange, 'nodes' | 'edges'>;
+
 export interface Written<Row> {
   id: number;
   before: Partial<Row>;
@@ -172,12 +173,8 @@ export function shiftLevelsBelow(id: number, levels: number): void {
 
 /** Whether a node, also one that is still to come, has its place on the map there: not below itself or what is gone. */
 export function canHangUnder(parentId: number, nodeId = 0): boolean {
-  const place = `${BRANCHES} SELECT 1 FROM nodes WHERE id = ? AND id NOT IN branches`;
-  return (
-    getDatabase()
-      .prepare(place)
-      .get(JSON.stringify([nodeId]), parentId) !== undefined
-  );
+  const place = getDatabase().prepare(`${BRANCHES} SELECT 1 FROM nodes WHERE id = ? AND id NOT IN branches`);
+  return place.get(JSON.stringify([nodeId]), parentId) !== undefined;
 }
 
 /** Deletes nodes with everything below them and every edge that touches any of them. */

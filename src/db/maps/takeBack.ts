@@ -4,7 +4,7 @@ import type { MindmapEdge } from '../../shared/records/mindmap.ts';
 import { childrenInMapOrder } from '../../shared/tree.ts';
 import { getDatabase } from '../index.ts';
 import { getMindmap, listEdges } from './mindmaps.ts';
-import { linkToParents, placeNode } from './places.ts';
+import { linkToParents, type Place, placeNode } from './places.ts';
 import {
   canHangUnder,
   mapStep,
@@ -59,13 +59,13 @@ function restorable(parents: Parents, deleted: StoredNode[]): StoredNode[] {
 }
 
 function writeBack(id: number, before: Partial<StoredNode>): Written<StoredNode>[] {
-  const { title, content, description, collapsed, parent_id, level = 0, sort_order = 0 } = before;
+  const { title, content, description, collapsed, parent_id, level, sort_order } = before;
   if (parent_id === undefined) {
-    const { sort_order } = before;
     return [writeNode({ id, title, content, description, collapsed, sort_order })!];
   }
-  const hasPlace = parent_id === null || canHangUnder(parent_id, id);
-  return hasPlace ? [placeNode(id, { parent_id, level, sort_order })] : [];
+  // A place is always noted whole.
+  const place = { parent_id, level, sort_order } as Place;
+  return parent_id === null || canHangUnder(parent_id, id) ? [placeNode(id, place)] : [];
 }
 
 /** The lines with both ends on the map, except those from a parent that a card no longer has. */

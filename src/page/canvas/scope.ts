@@ -16,9 +16,9 @@ export interface CanvasScope {
 }
 
 /**
- * The changes of a map's structure that mouse, keyboard, menus and undo share. Each one writes to the database, then to
- * the store, then records one undo entry, then asks the engine for one `relayout`. None of them rejects: what failed is
- * logged, taken back as far as it had come, and leaves neither a change in the store nor an undo entry.
+ * The changes of a map's structure that mouse, keyboard, menus and undo share. The host makes each one whole or not at
+ * all; then the store shows it, one undo step is recorded and the engine does one `relayout`. None of them rejects: the
+ * user is told what has failed, and the map looks as the host has it.
  */
 export interface MapEdits {
   /**
@@ -30,7 +30,7 @@ export interface MapEdits {
   reorder(nodeId: string, siblingId: string, position: ReorderPosition): Promise<boolean>;
   /**
    * Deletes every selected node with its subtree, clears the selection and centres the parent of the first selected
-   * node when it is still there. What the host did not delete stays on the map and out of the undo entry.
+   * node when it is still there.
    */
   deleteSelected(): Promise<void>;
   /** Deletes one node with its subtree, leaves the selection alone and centres the parent. */

@@ -2,7 +2,7 @@ import type { Mindmap } from '../../shared/records/mindmap.ts';
 import type { NodeMap } from '../../shared/tree.ts';
 import { type EdgeMap, keyed } from '../canvas/stores.ts';
 
-interface MindmapGraph {
+export interface MindmapGraph {
   mindmap: Mindmap;
   nodes: NodeMap;
   edges: EdgeMap;

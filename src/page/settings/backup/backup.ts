@@ -19,9 +19,9 @@ export async function exportBackup(): Promise<void> {
   setRunning(true);
   try {
     const file: BackupFile = { version: 1, exportedAt: Date.now(), mindmaps: [] };
-    const { listMindmaps, getNodes, getEdges } = desktopAPI.db;
-    for (const map of await listMindmaps()) {
-      file.mindmaps.push({ ...map, nodes: await getNodes(map.id), edges: await getEdges(map.id) });
+    for (const { id } of await desktopAPI.db.listMindmaps()) {
+      const content = await desktopAPI.db.readMindmap(id);
+      if (content) file.mindmaps.push({ ...content.mindmap, nodes: content.nodes, edges: content.edges });
     }
     const date = new Date(file.exportedAt).toISOString().slice(0, 10);
     offerDownload(`quorvantile-backup-${date}.json`, JSON.stringify(file, null, 2));

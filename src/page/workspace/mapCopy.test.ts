@@ -1,13 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { addChild, deleteBranches, editNode, moveBranch, reorder } from '../../db/maps/edits.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
-import { openTestMap, type TestMap } from './scope.fixture.ts';
+import { content, createTestCanvas, openTestMap, type TestMap } from './scope.fixture.ts';
+import { createWorkspaceScope } from './scope.ts';
 
 let map: TestMap;
 beforeEach(async () => {
   map = await openTestMap();
 });
 afterEach(() => {
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
 
@@ -96,4 +98,53 @@ describe('a change that another device makes', () => {
     await scope.catchUp();
     expect(host.calls).toEqual([]);
   });
+
+  it.each([1, 2])('leaves both with the same map, however their edits cross (%i)', async (seed) => {
+    vi.stubGlobal('alert', () => {});
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const other = createWorkspaceScope();
+    other.attachCanvas(createTestCanvas(other));
+    await other.load(map.mindmap);
+    const devices = [map.scope, other];
+    desktopAPI.onMindmapNodesChanged(({ change }) =>
+      devices.forEach((device) => void device.follow(change!)),
+    );
+    const random = numbersFrom(seed);
+    const someTime = () => new Promise((resolve) => setTimeout(resolve, random(3)));
+    map.host.intercept(() => random(3) === 0 && someTime());
+
+    for (let i = 0; i < 100; i++) {
+      const { edits, undo, mm } = devices[random(2)]!;
+      const keys = [...mm.mindmapState.nodes.keys()];
+      const [one, two] = [keys[random(keys.length)]!, keys[random(keys.length)]!];
+      const edit = [
+        () => edits.addChild(one),
+        () => edits.addChild(two),
+        () => edits.reparent(one, two),
+        () => edits.reorder(one, two, 'before'),
+        () => one !== map.keys.图 && edits.deleteSubtree(one),
+        () => edits.editNode(one, { title: `${i}` }).catch(() => {}),
+        undo.undo,
+        undo.undo,
+        undo.redo,
+      ][random(9)]!();
+      if (random(3) === 0) await edit;
+    }
+    for (const { inTurn } of devices) await inTurn(async () => {});
+    await eventually(() => {
+      for (const { mm } of devices) {
+        const { nodes, edges } = mm.mindmapState;
+        expect(content(nodes.values(), edges.values())).toEqual(map.hostMap());
+      }
+    });
+  });
 });
+
+/** Chance that can be repeated: each call gives a whole number below the given one. */
+function numbersFrom(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (state * 48271) % 2147483647;
+    return state % below;
+  };
+}
