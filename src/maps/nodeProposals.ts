@@ -82,5 +82,5 @@ export function renderParentIssues(issues: readonly string[]): string {
   return `${MARKERS.parentIssues}
 ${issues.map((issue, index) => `${index + 1}. ${issue}`).join('\n')}
 
-这一批改动一条也没有应用。\`reply\` 和 \`slides\` 保持原样，只重新给出完整的 \`node_proposals\`：每条 create 的 \`parent_id\` 取自${MARKERS.mapOverview}里的 id，\`parent_title\` 逐字照抄那棵树里的标题，或同一批里新建的标题（父节点排在前面）。找不到合适的父节点，就先用 \`load_nodes\` 核对，不要挂到根节点下。`;
+这一批改动一条也没有应用。重新给出完整的 \`node_proposals\`，只改正父节点，每条的 \`slides\` 照原样写全；其他字段照旧，不改动。每条 create 的 \`parent_id\` 取自${MARKERS.mapOverview}里的 id，\`parent_title\` 逐字照抄那棵树里的标题，或同一批里新建的标题（父节点排在前面）。找不到合适的父节点，就先用 \`load_nodes\` 核对，不要挂到根节点下。`;
 }

@@ -86,8 +86,8 @@ interface TurnExtras {
 export interface LearnerTurn extends TurnExtras {
   session_id: number;
   answer: string;
-  /** The conversation as the page shows it. Descriptions of cards may be left out of it. */
-  history: SessionMessage[];
+  /** The conversation as the page shows it; the host takes its own when it is left out. */
+  history?: SessionMessage[];
 }
 
 export interface LearnerPaper extends TurnExtras {

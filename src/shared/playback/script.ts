@@ -53,6 +53,8 @@ export interface PlaybillEntry {
 /** What of a turn's node change decides whether and when the node is played. */
 export interface PlayedChange {
   readonly nodeId: number;
+  /** A card that was only moved has nothing new to say. */
+  readonly type?: string;
   readonly teachOrder?: number | null;
 }
 
@@ -101,7 +103,7 @@ export function nodePlaybackScript(node: MindmapNode, slideIndex: number | null)
 export function buildPlaybackSteps(changes: readonly PlayedChange[], nodes: NodeMap): PlaybackScript {
   const firstChanges = new Map<number, PlayedChange>();
   for (const change of changes) {
-    if (!firstChanges.has(change.nodeId)) firstChanges.set(change.nodeId, change);
+    if (change.type !== 'move' && !firstChanges.has(change.nodeId)) firstChanges.set(change.nodeId, change);
   }
   const ids = [...firstChanges.keys()];
   const hasOrder = [...firstChanges.values()].some((change) => typeof change.teachOrder === 'number');

@@ -1,0 +1,143 @@
+/** Classes: one run of teaching each, with all that was said in it. */
+import type { LearningSession, SessionHistoryEntry, SessionMessage } from '../shared/records/learning.ts';
+import { getDatabase } from './index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+
+type Stored<Session> = Omit<Session, 'created_at' | 'completed_at'> & {
+  created_at: number;
+  completed_at: number | null;
+};
+type SessionRow = Stored<Omit<LearningSession, 'messages'>> & { messages: string };
+
+type NewSession = Pick<
+  LearningSession,
+  'course_id' | 'current_lesson_id' | 'current_segment_id' | 'mindmap_id' | 'agent_id'
+>;
+
+const SESSIONS = `SELECT id, course_id, status, current_lesson_id, current_segment_id, current_step_index,
+  mindmap_id, agent_id, messages, created_at, completed_at FROM learning_sessions`;
+
+export function insertSession(session: NewSession): LearningSession {
+  const { lastInsertRowid } = getDatabase()
+    .prepare(
+      `INSERT INTO learning_sessions
+         (course_id, current_lesson_id, current_segment_id, mindmap_id, agent_id, created_at)
+       VALUES (@course_id, @current_lesson_id, @current_segment_id, @mindmap_id, @agent_id, @now)`,
+    )
+    .run({ ...session, now: nowUnixSeconds() });
+  return getSession(Number(lastInsertRowid))!;
+}
+
+export function getSession(id: number): LearningSession | null {
+  const row = getDatabase().prepare(`${SESSIONS} WHERE id = ?`).get(id);
+  return row ? toSession(row as SessionRow) : null;
+}
+
+/** Newest first. */
+export function listSessions(courseId: number): LearningSession[] {
+  const rows = getDatabase()
+    .prepare(`${SESSIONS} WHERE course_id = ? ORDER BY created_at DESC, id DESC`)
+    .all(courseId);
+  return (rows as SessionRow[]).map(toSession);
+}
+
+/** The newest class that is still open on a lesson. */
+export function findOpenSession(lessonId: number): LearningSession | null {
+  const row = getDatabase()
+    .prepare(
+      `${SESSIONS} WHERE current_lesson_id = ? AND status = 'active' ORDER BY created_at DESC, id DESC LIMIT 1`,
+    )
+    .get(lessonId);
+  return row ? toSession(row as SessionRow) : null;
+}
+
+/** Every class of every course, newest first. A conversation can weigh megabytes, so this list goes without. */
+export function listSessionHistory(): SessionHistoryEntry[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT s.id, s.course_id, s.status, s.current_step_index, s.mindmap_id, s.created_at, s.completed_at,
+         c.name AS course_name, l.id AS lesson_id, COALESCE(l.title, '') AS lesson_title,
+         g.id AS segment_id, COALESCE(g.title, '') AS segment_title
+       FROM learning_sessions s
+       JOIN learning_courses c ON c.id = s.course_id
+       LEFT JOIN learning_lessons l ON l.id = s.current_lesson_id
+       LEFT JOIN learning_segments g ON g.id = s.current_segment_id
+       ORDER BY s.created_at DESC, s.id DESC`,
+    )
+    .all();
+  return (rows as Stored<SessionHistoryEntry>[]).map(withIsoTimes);
+}
+
+/**
+ * The one writer of a conversation. Adds messages at its end, after `revise` has had a look at those that are there. What
+ * is read here is written here, without a pause, so that two turns at once lose nothing of each other. Null when the
+ * class is gone.
+ */
+export function appendMessages(
+  sessionId: number,
+  added: readonly SessionMessage[],
+  revise: (stored: SessionMessage[]) => SessionMessage[] = (stored) => stored,
+): SessionMessage[] | null {
+  const stored = getSession(sessionId)?.messages;
+  if (!stored) return null;
+  const messages = [...revise(stored), ...added];
+  getDatabase()
+    .prepare('UPDATE learning_sessions SET messages = ? WHERE id = ?')
+    .run(JSON.stringify(messages), sessionId);
+  return messages;
+}
+
+/** Takes back the message at an index and all after it. The conversation as it was goes into the archive. */
+export function recallMessages(sessionId: number, shown: SessionMessage[] | null, index: number): void {
+  getDatabase().transaction(() => {
+    appendMessages(sessionId, [], (stored) => {
+      const messages = shown ?? stored;
+      if (!Number.isInteger(index) || index < 0 || index >= messages.length) return stored;
+      getDatabase()
+        .prepare(
+          `INSERT INTO learning_message_archives (session_id, recall_index, messages, created_at)
+           VALUES (?, ?, ?, ?)`,
+        )
+        .run(sessionId, index, JSON.stringify(messages), nowUnixSeconds());
+      return messages.slice(0, index);
+    });
+  })();
+}
+
+/** Writes only the fields that are given. */
+export function updateSession(
+  id: number,
+  fields: Partial<
+    Pick<LearningSession, 'current_lesson_id' | 'current_segment_id' | 'current_step_index' | 'mindmap_id'>
+  >,
+): void {
+  const assignments = Object.keys(fields).map((column) => `${column} = @${column}`);
+  getDatabase()
+    .prepare(`UPDATE learning_sessions SET ${assignments.join(', ')} WHERE id = @id`)
+    .run({ ...fields, id });
+}
+
+/** Without a time of completion the lesson doesn't count as attended by the learner. */
+export function closeSession(id: number, attended = true): void {
+  getDatabase()
+    .prepare(`UPDATE learning_sessions SET status = 'completed', completed_at = ? WHERE id = ?`)
+    .run(attended ? nowUnixSeconds() : null, id);
+}
+
+export function reopenSession(id: number): void {
+  getDatabase()
+    .prepare(`UPDATE learning_sessions SET status = 'active', completed_at = NULL WHERE id = ?`)
+    .run(id);
+}
+
+function toSession({ messages, ...session }: SessionRow): LearningSession {
+  return { ...withIsoTimes(session), messages: JSON.parse(messages) };
+}
+
+function withIsoTimes<Session extends Stored<object>>(session: Session) {
+  return {
+    ...session,
+    created_at: unixSecondsToIso(session.created_at),
+    completed_at: session.completed_at ? unixSecondsToIso(session.completed_at) : null,
+  };
+}

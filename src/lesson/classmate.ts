@@ -1,0 +1,79 @@
+/** The classmate who sits beside the learner and asks for the reasons that the tutor has left out. */
+import { askModel } from '../ai/askModel.ts';
+import { buddy } from '../ai/prompts/learning/classmates.ts';
+import { MARKERS } from '../ai/prompts/learning/markers.ts';
+import { limits } from '../ai/prompts/limits.ts';
+import { getDefaultProvider } from '../ai/providers.ts';
+import { appendMessages, getSession } from '../db/sessions.ts';
+import { log } from '../shared/log.ts';
+import type { SessionMessage } from '../shared/records/learning.ts';
+
+const TRANSCRIPT_MESSAGES = 40;
+
+/** Adds to the class what the classmate would ask now, for the learner to choose from. */
+export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
+  getDefaultProvider();
+  const session = getSession(sessionId);
+  if (!session || session.status === 'completed') return [];
+  const transcript = heard(session.messages);
+  const justTaught = transcript.pop();
+  if (justTaught?.role !== 'assistant' || justTaught.content.trim() === '') return [];
+  const questions = await askStudyBuddy(transcript, justTaught.content.trim());
+  if (questions.length > 0) appendMessages(sessionId, questions);
+  return questions;
+}
+
+/** Without quizzes, which are nobody's words, and without announcements, which give no reasons yet. */
+function heard(messages: readonly SessionMessage[]): SessionMessage[] {
+  const opening = messages.find(({ role }) => role === 'assistant');
+  return messages.filter(
+    (message) =>
+      message !== opening &&
+      !(message.role === 'assistant' && ['quiz', 'preview_segment'].includes(message.action ?? '')),
+  );
+}
+
+/** No question at all is no failure: the class goes on without. */
+async function askStudyBuddy(
+  transcript: readonly SessionMessage[],
+  justTaught: string,
+): Promise<SessionMessage[]> {
+  const record = transcript.slice(-TRANSCRIPT_MESSAGES).map(transcriptLine).join('\n');
+  const alreadyAsked = transcript.flatMap(({ role, content }) => (role === 'buddy' ? content : []));
+  try {
+    const { reply, logId } = await askModel({
+      title: '学习 · 学伴提问',
+      spec: buddy,
+      messages: [
+        { role: 'user', content: `${MARKERS.classTranscript}\n${record || '（还没有说过话）'}` },
+        { role: 'user', content: `${MARKERS.justTaught}\n${justTaught}` },
+      ],
+      emptyMessage: '学伴没有给出回答',
+    });
+    const questions = pickBuddyQuestions(reply.questions, alreadyAsked);
+    if (questions.length === 0) log.info('[StudyBuddy] 学伴这次没给出可用的疑问');
+    return questions.map((content) => ({ role: 'buddy', content, asked: false, llmLogId: logId }));
+  } catch (error) {
+    log.warn('[StudyBuddy] 学伴提问失败（这一回合没有候选问题）:', error);
+    return [];
+  }
+}
+
+function transcriptLine({ role, content, asked }: SessionMessage): string {
+  if (role === 'assistant') return `老师：${content}`;
+  if (role === 'user') return `学习者：${content}`;
+  return `我（${asked ? '已经问出口的' : '心里想过、没问出口'}）：${content}`;
+}
+
+/** Questions that differ only in blanks and case are the same. */
+export function pickBuddyQuestions(questions: readonly unknown[], alreadyAsked: readonly string[]): string[] {
+  const keyOf = (text: string) => text.replace(/\s/g, '').toLowerCase();
+  const known = new Set(alreadyAsked.map(keyOf));
+  const picked = questions.flatMap((question) => {
+    const text = typeof question === 'string' ? question.replace(/\s+/g, ' ').trim() : '';
+    if (text === '' || known.has(keyOf(text))) return [];
+    known.add(keyOf(text));
+    return text;
+  });
+  return picked.slice(0, limits.BUDDY_QUESTION_COUNT);
+}

@@ -1,0 +1,158 @@
+/**
+ * Everything that the tutor gets to read in a turn, after the rules. What changes from turn to turn comes late, so that the
+ * service can reuse the start of the request.
+ */
+import { MARKERS } from '../ai/prompts/learning/markers.ts';
+import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
+import { renderLessonPlan } from '../course/plan/render.ts';
+import type { NodeDetails } from '../maps/nodeDetails.ts';
+import { renderMapChanges, renderMindmapOverview, renderSnapshotOverview } from '../maps/outline.ts';
+import type {
+  LearningSession,
+  Lesson,
+  PlanStep,
+  SessionMessage,
+  TeachMode,
+} from '../shared/records/learning.ts';
+import type { OutlineNode } from '../shared/records/mindmap.ts';
+import type { ChatMessage } from '../shared/records/prompt.ts';
+import { type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts';
+import { branchNote, currentStep } from './instructions.ts';
+import type { Passages } from './knowledge.ts';
+
+/** As much of a lesson's text as one request holds. */
+const SOURCE_MAX_CHARS = 50_000;
+
+export interface TurnInput {
+  session: LearningSession;
+  lesson: Lesson;
+  sourceText: string;
+  /** The lesson plan in teaching order; empty without one. */
+  steps: readonly PlanStep[];
+  /** The step that the turn belongs to, and what of its basis the learner has been taught. */
+  stepIndex: number;
+  taught: readonly PlanStep[];
+  courseLessons: readonly Pick<Lesson, 'order_index' | 'title' | 'goal'>[];
+  /** What the tutor may see of the class so far. */
+  history: readonly SessionMessage[];
+  /** The learner's own words. */
+  answer: string;
+  /** Classmates' questions that the learner asks with them. */
+  classmateQuestions: readonly string[];
+  teachMode: TeachMode;
+  /** The turn after a quiz was handed in. */
+  isQuizReview: boolean;
+  /** The map when the turn began. */
+  mindmapNodes: readonly OutlineNode[];
+  fetched: FetchedMaterial;
+}
+
+/** What the tutor has sent for in this turn. */
+export interface FetchedMaterial {
+  overview: OverviewPage;
+  nodeDetails: NodeDetails;
+  passages: Passages;
+}
+
+export function buildContextSegments(input: TurnInput): ChatMessage[] {
+  const { lesson, steps, stepIndex } = input;
+  const said = segmentTranscript(input);
+  const isFirstTurn = !said.some((message) => message.step === stepIndex);
+  const kind = input.isQuizReview ? 'quizReview' : isFirstTurn ? 'preview' : 'step';
+  const snapshot = currentSnapshot(said, input.mindmapNodes);
+  const state = { current_step: currentStep(steps, stepIndex, kind) };
+  const system = [
+    renderCourseOverviewPage(input.courseLessons, input.fetched.overview),
+    `${MARKERS.lessonPlan}（「${lesson.title}」）\n${renderLessonPlan(lesson.lesson_plan)}`,
+    `${MARKERS.lessonSource}\n${shownSource(input.sourceText)}`,
+    branchNote(steps, stepIndex, input.taught),
+    `${MARKERS.sessionState}\n${JSON.stringify(state, null, 1)}`,
+    snapshot ? renderSnapshotOverview(snapshot) : renderMindmapOverview(input.mindmapNodes),
+  ];
+  const user = [referenceMaterial(input.fetched), learnerBlock(input)];
+  return [
+    ...system.filter(Boolean).map((content): ChatMessage => ({ role: 'system', content })),
+    ...said.map((message) => transcriptMessage(message, snapshot !== null)),
+    ...user.filter(Boolean).map((content): ChatMessage => ({ role: 'user', content })),
+  ];
+}
+
+/** The part of a lesson's text that the tutor has before him. */
+export function sentSource(sourceText: string): string {
+  return sourceText.slice(0, SOURCE_MAX_CHARS);
+}
+
+function shownSource(sourceText: string): string {
+  const sent = sentSource(sourceText);
+  if (sent.length === sourceText.length) return sent;
+  return `${sent}\n\n（原文共 ${sourceText.length} 字，这里只放了前 ${sent.length} 字。要讲后面的部分，用 search_kb 检索取来。）`;
+}
+
+/** A class is cut along the steps of its plan: each step sees only what was said for it. */
+function segmentTranscript({ history, answer, stepIndex }: TurnInput): SessionMessage[] {
+  const last = history.at(-1);
+  const repeatsAnswer = last?.role === 'user' && last.content === answer;
+  const earlier = repeatsAnswer ? history.slice(0, -1) : history;
+  return earlier.filter(({ step }) => step === undefined || step === stepIndex);
+}
+
+/**
+ * The map as it was when the step began, which together with the tutor's changes since tells how it is now. Null when
+ * others have added or removed cards meanwhile: the tutor would play cards that are gone.
+ */
+function currentSnapshot(said: readonly SessionMessage[], nodes: readonly OutlineNode[]): string | null {
+  const snapshot = said.map(({ mindmapSnapshot }) => mindmapSnapshot?.trim()).find(Boolean);
+  if (!snapshot) return null;
+  const created = said.flatMap(({ nodeChanges }) =>
+    (nodeChanges?.changes ?? []).flatMap(({ type, nodeId }) => (type === 'create' ? nodeId : [])),
+  );
+  const told = new Set([
+    ...Array.from(snapshot.matchAll(/^\s*- #(\d+)/gm), ([, id]) => Number(id)),
+    ...created,
+  ]);
+  return told.size === nodes.length && nodes.every(({ id }) => told.has(id)) ? snapshot : null;
+}
+
+function transcriptMessage(message: SessionMessage, withChanges: boolean): ChatMessage {
+  const isTutor = message.role === 'assistant' && message.action !== 'quiz';
+  const changes = isTutor && withChanges ? renderMapChanges(message.nodeChanges?.changes ?? []) : '';
+  const content = [quotedMessage(message), changes].filter(Boolean).join('\n\n');
+  return { role: isTutor ? 'assistant' : 'user', content };
+}
+
+function referenceMaterial({ nodeDetails, passages }: FetchedMaterial): string {
+  const parts = [
+    nodeDetails.size > 0 &&
+      `${MARKERS.nodeDetails}（卡片的画布摘要、正文和讲稿，用来核对；导图那棵树里只有标题和 id）\n${[...nodeDetails.values()].join('\n\n')}`,
+    passages.text &&
+      `${MARKERS.knowledgePassages}（你这一回合用 search_kb 取来的片段，已编号；与本课原文冲突时以原文为准，引用时说出出处）\n${passages.text}`,
+  ].filter(Boolean);
+  if (parts.length === 0) return '';
+  return ['（这一段是系统随这一问递上来的参考材料，不是学习者说的话，也不计入他说过什么。）', ...parts].join(
+    '\n\n',
+  );
+}
+
+function learnerBlock({ answer, classmateQuestions, teachMode, isQuizReview }: TurnInput): string {
+  return [
+    classmateBlock(classmateQuestions, answer.trim() !== ''),
+    answer.trim() && `${MARKERS.latestAnswer}\n${answer}`,
+    teachMode === 'guide' &&
+      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解：挑出最值得解决的那一个问题，用 1 到 2 个递进的问题带他自己找到答案（action 是 ask_reasoning），其他问题留到后面；最多引导两轮，就给出结论，回到主线。`,
+    isQuizReview &&
+      `${MARKERS.turnTask}\n这一回合讲评最近一次${MARKERS.quiz}，按 current_step 里的 instruction 来做，不讲它以外的内容。学习者自己的话和他转达的同学提问，也在这一回合里回答；属于后面步骤的问题按铁律 13 处理。`,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+function classmateBlock(questions: readonly string[], hasSpoken: boolean): string {
+  if (questions.length === 0) return '';
+  const learner = hasSpoken ? `学习者自己也说了话，见${MARKERS.latestAnswer}` : '学习者自己这一回合没有说话';
+  const note = `旁边的同学当场问出口的话；${learner}。每一条都要回应，先按铁律 13 在教案里找到它的位置：属于还没讲到的步骤，用一句话说以后的课会讲到；其他的逐条用陈述句讲清楚。correctness 只判断学习者自己的话。`;
+  const list =
+    questions.length === 1
+      ? questions[0]
+      : questions.map((question, index) => `${index + 1}. ${question}`).join('\n');
+  return `${MARKERS.classmateQuestions}\n（${note}）\n${list}`;
+}

@@ -1,0 +1,226 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { addLesson } from '../course/course.fixture.ts';
+import { createAgent } from '../db/agents.ts';
+import { deleteLessonRow, saveLessonPlan } from '../db/course/lessons.ts';
+import { getDatabase } from '../db/index.ts';
+import { deleteBranches } from '../db/maps/edits.ts';
+import { appendMessages } from '../db/sessions.ts';
+import type { SessionMessage } from '../shared/records/learning.ts';
+import { type Class, openClass } from './class.fixture.ts';
+import { completeSession, sendMessage, startSession, switchLesson } from './controller.ts';
+import { createSession } from './sessions.ts';
+
+let lesson: Class;
+beforeEach(async () => {
+  lesson = await openClass();
+});
+afterEach(() => lesson.close());
+
+const send = (answer: string, more = {}) => sendMessage(lesson.session().id, { answer, ...more });
+const explain = (more = {}) => ({ action: 'explain', reply: '讲一段。', correctness: 'correct', ...more });
+const card = (title: string, more = {}) => ({
+  type: 'create',
+  title,
+  parent_id: lesson.rootId,
+  slides: [{ title: '页', body: '正文', steps: [{ say: `讲${title}。` }] }],
+  ...more,
+});
+/** The text of the last request that begins with a label. */
+const told = (label: string, request = lesson.asked().at(-1)!) =>
+  request.find(({ content }) => content.startsWith(label))?.content ?? '';
+
+test('the first turn opens the class, and going on with it asks nobody', async () => {
+  lesson.tutor({ action: 'preview_segment', reply: '先看光反应。' });
+  const { id } = lesson.session();
+  const first = await startSession(id);
+  expect(first.session.messages).toEqual([]);
+  expect(first.reply).toMatchObject({ content: '先看光反应。', action: 'preview_segment' });
+  expect(lesson.session().messages).toEqual([
+    { role: 'user', content: '开始上课', step: 0 },
+    expect.objectContaining({
+      step: 0,
+      mindmapSnapshot: `- #${lesson.rootId} 光合作用`,
+      llmLogId: expect.any(Number),
+    }),
+  ]);
+  expect(told('【会话状态】')).toContain('preview_segment');
+
+  completeSession(id);
+  const calls = lesson.engine.model.requests.length;
+  const resumed = await startSession(id, { resume: true });
+  expect(resumed).toMatchObject({ reply: null, session: { status: 'active', completed_at: null } });
+  expect(lesson.engine.model.requests).toHaveLength(calls);
+});
+
+test.each([
+  ['correct', true, '懂了', 1],
+  ['correct', undefined, '懂了', 1],
+  ['correct', false, '懂了', 0],
+  ['partial', true, '懂了', 0],
+  ['correct', true, '', 0],
+])(
+  '"%s" with a completed step %s after "%s" leads to step %i',
+  async (correctness, completed, answer, step) => {
+    lesson.tutor(explain({ correctness, step_completed: completed }));
+    await send(answer, { classmateQuestions: ['为什么？'], classmateIndices: [] });
+    const { current_step_index, messages } = lesson.session();
+    expect(current_step_index).toBe(step);
+    expect(messages.at(-1)!.stepDone ?? false).toBe(step === 1);
+  },
+);
+
+test('two turns at once lose nothing of each other', async () => {
+  await Promise.all([send('先问'), send('后问')]);
+  expect(lesson.session().messages.map(({ role }) => role)).toEqual([
+    'user',
+    'assistant',
+    'user',
+    'assistant',
+  ]);
+});
+
+test('a class that the tutor has ended stays as it is when the learner ends it again', async () => {
+  lesson.tutor({ action: 'complete_session' });
+  const { reply, session } = await send('下课');
+  expect(reply).toMatchObject({ content: '本节课到此结束。' });
+  expect(reply).not.toHaveProperty('step');
+  expect(session.status).toBe('completed');
+  getDatabase().exec('UPDATE learning_sessions SET completed_at = 5');
+  completeSession(session.id);
+  expect(lesson.session().completed_at).toBe('1970-01-01T00:00:05.000Z');
+  expect(getDatabase().prepare('SELECT lesson_id FROM study_log').pluck().all()).toEqual([lesson.lesson.id]);
+  await expect(send('还在吗')).rejects.toThrow('会话已结束');
+  await expect(startSession(session.id)).rejects.toThrow('会话已结束');
+});
+
+test('each lesson has its own class, which is gone on with while it is open', async () => {
+  const { id, course_id } = lesson.session();
+  const next = addLesson(course_id, lesson.lesson.segment_refs);
+  saveLessonPlan(next.id, lesson.lesson.lesson_plan!);
+  const { session, reply } = await switchLesson(id, next.id);
+  expect([session.current_lesson_id, reply?.content]).toEqual([next.id, '讲一段。']);
+  expect(await switchLesson(id, next.id)).toMatchObject({ reply: null, session: { id: session.id } });
+  await expect(switchLesson(id, 99)).rejects.toThrow('目标课不存在');
+
+  deleteLessonRow(lesson.lesson.id);
+  await send('继续');
+  expect(lesson.session().current_lesson_id).toBe(next.id);
+  deleteLessonRow(next.id);
+  expect((await send('继续')).reply!.content).toMatch(/^这门课还没有课。/);
+  expect(lesson.session().status).toBe('completed');
+});
+
+describe('what the tutor reads', () => {
+  test('begins with the agent’s persona, and tells how much of a long text is left out', async () => {
+    const { id: agentId } = createAgent({ name: '严师', persona: '你是一位严谨的老师', voice: '' });
+    const { course_id, mindmap_id } = lesson.session();
+    const [segment] = lesson.lesson.segment_refs;
+    getDatabase()
+      .prepare('UPDATE learning_segments SET source_text = ? WHERE id = ?')
+      .run('长'.repeat(80_000), segment!.segment_id);
+    const { id } = createSession(course_id, mindmap_id, lesson.lesson.id, agentId);
+    await sendMessage(id, { answer: '继续' });
+    const [rules] = lesson.engine.model.requests.at(-1)!.body.messages;
+    expect(rules!.content).toMatch(/^你是一位严谨的老师\n\n# 一、这一回合的职责边界/);
+    expect(told('【本课原文】')).toMatch(/长\n\n（原文共 \d{5} 字，这里只放了前 50000 字。.*search_kb.*）$/);
+  });
+
+  test('is the map of the step’s beginning with his changes since, until others have changed it', async () => {
+    lesson.tutor(
+      explain({ step_completed: false, node_proposals: [card('光反应')], playbill: ['光反应'] }),
+      explain({ step_completed: false }),
+    );
+    const { appliedNodeChanges } = await send('开始');
+    await send('继续');
+    expect(told('【思维导图全貌】')).toMatch(/快照.*共 1 个节点/);
+    expect(told('[explain]')).toMatch(/\n\n【思维导图变更】.*\n\+ #\d+「光反应」新增/);
+    deleteBranches(lesson.session().mindmap_id!, [appliedNodeChanges[0]!.nodeId]);
+    await send('再讲一遍');
+    expect(told('【思维导图全貌】')).not.toContain('快照');
+    expect(told('[explain]')).not.toContain('【思维导图变更】');
+  });
+
+  test('leaves out questions that nobody asked aloud, and other steps', async () => {
+    const said: SessionMessage[] = [
+      { role: 'buddy', content: '没问', asked: false },
+      { role: 'buddy', content: '问过', asked: true },
+      { role: 'buddy', content: '现在问' },
+      { role: 'assistant', content: '别的步骤', step: 2 },
+      { role: 'assistant', content: '卷子', action: 'quiz' },
+      { role: 'user', content: '继续' },
+    ];
+    appendMessages(lesson.session().id, said);
+    await send('继续', { classmateIndices: [2], classmateQuestions: ['现在问'] });
+    const transcript = lesson.asked()[0]!.slice(-3);
+    expect(transcript.map(({ role, content }) => [role, content.split('\n')[0]])).toEqual([
+      ['user', '[同学]'],
+      ['user', '[随堂测验]'],
+      ['user', '【同学的提问】'],
+    ]);
+    expect(transcript[2]!.content).toMatch(/\n现在问\n\n【用户最新回答】\n继续$/);
+    expect(lesson.session().messages[2]!.asked).toBe(true);
+  });
+});
+
+describe('a tutor who asks for material', () => {
+  test('gets it eight times at most', async () => {
+    lesson.tutor(explain({ load_nodes: [lesson.rootId], reply: '还要' }));
+    expect((await send('继续')).reply!.content).toBe('还要');
+    expect(lesson.asked()).toHaveLength(9);
+    expect(told('（这一段是系统', lesson.asked()[1])).toContain(`【节点详细信息】`);
+    expect(told('（这一段是系统').split(`【#${lesson.rootId} `)).toHaveLength(2);
+  });
+
+  test('is not asked again for the page that he has before him', async () => {
+    lesson.tutor(explain({ load_page: 1, load_page_size: 10, load_nodes: [], search_kb: ' ' }));
+    await send('继续');
+    expect(lesson.asked()).toHaveLength(1);
+  });
+});
+
+describe('a reply that lacks something', () => {
+  test('gets its structure mended by a request of its own', async () => {
+    const broken = '{"action":"explain","reply":"甲"},"reason":"乙"}';
+    lesson.tutor(broken);
+    const { answer } = lesson.engine.model;
+    lesson.engine.model.answer = (prompt, request) =>
+      prompt === broken ? '{"action":"explain","reply":"甲","reason":"乙"}' : answer(prompt, request);
+    expect((await send('继续')).reply!.content).toBe('甲');
+    expect(lesson.engine.model.requests).toHaveLength(2);
+  });
+
+  test('is asked for the missing narration and for parents that exist, and keeps all else', async () => {
+    const mute = card('光反应', {
+      parent_id: 999,
+      slides: [{ title: '页', body: '正文', steps: [{ say: ' ' }] }],
+    });
+    lesson.engine.node({ title: '别的', parent_id: lesson.rootId });
+    lesson.tutor(
+      explain({ reply: '', node_proposals: [mute] }),
+      explain({ reply: '', node_proposals: [card('光反应', { parent_id: 999 })], playbill: ['光反应'] }),
+      { node_proposals: [card('光反应')] },
+    );
+    const { reply, appliedNodeChanges } = await send('继续');
+    expect(lesson.asked().map((request) => request.at(-1)!.content.slice(0, 9))).toEqual([
+      '【用户最新回答】\n',
+      '上一份输出里，有幻',
+      '【上一轮 node',
+    ]);
+    expect(reply).toMatchObject({
+      content: '**光反应**\n\n讲光反应。',
+      playbill: [{ nodeRef: appliedNodeChanges[0]!.nodeId }],
+    });
+  });
+
+  test.each([
+    ['prose', '光合作用需要光。', '光合作用需要光。'],
+    ['nothing to say', { action: 'explain', reply: ' ' }, null],
+  ])('may be %s', async (_, answer, content) => {
+    lesson.tutor(answer);
+    if (content) expect((await send('继续')).reply!.content).toBe(content);
+    else {
+      await expect(send('继续')).rejects.toThrow('教学回合返回空结果');
+      expect(lesson.session().messages).toEqual([]);
+    }
+  });
+});

@@ -1,0 +1,148 @@
+/** Runs a class: opens a lesson, takes the learner's words to the tutor, and ends it. */
+
+import { limits } from '../ai/prompts/limits.ts';
+import { isPrepared, prepare } from '../course/preparer.ts';
+import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
+import { mainSegment } from '../db/course/segments.ts';
+import { closeSession, findOpenSession, reopenSession } from '../db/sessions.ts';
+import { markLessonDone } from '../practice/goals/attendance.ts';
+import { log } from '../shared/log.ts';
+import type { LearningSession, Lesson, TurnResult } from '../shared/records/learning.ts';
+import { proposeNodes } from './nodeProposer.ts';
+import { bindLesson, createSession, requireOpenSession, requireSession } from './sessions.ts';
+import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
+
+/** What the tutor says when he leaves the words to us. */
+const DEFAULT_REPLIES: Record<string, string> = {
+  preview_segment: '我们开始这一节。',
+  propose_node: '我为你整理了几个导图节点建议，已更新到你的思维导图。',
+  complete_session: '本节课到此结束。',
+};
+
+interface TurnOptions {
+  /** The step of the plan that the learner speaks about; the current one when absent. */
+  stepIndex?: number;
+  /** False when an AI sits in the learner's seat: then the lesson doesn't count as attended. */
+  isAttended?: boolean;
+}
+
+/** With `resume` the class goes on where it was left, without a word of the tutor. */
+export async function startSession(sessionId: number, { resume = false } = {}): Promise<TurnResult> {
+  const session = requireSession(sessionId);
+  const lesson = bindLesson(session);
+  if (!lesson) return endWithoutLesson(session);
+  if (resume) return resumeSession(session, lesson);
+  requireOpenSession(sessionId);
+  return openLesson(sessionId, lesson, '开始上课');
+}
+
+/** Each lesson has a class of its own: one that is open is gone on with, else a new one begins. */
+export async function switchLesson(sessionId: number, lessonId: number): Promise<TurnResult> {
+  const session = requireSession(sessionId);
+  const lesson = getLesson(lessonId);
+  if (lesson?.course_id !== session.course_id) throw new Error('目标课不存在');
+  const open = findOpenSession(lessonId);
+  if (open) return silentResult(open, lesson);
+  const { id } = createSession(lesson.course_id, session.mindmap_id, lessonId);
+  return openLesson(id, lesson, '进入新课');
+}
+
+export async function sendMessage(
+  sessionId: number,
+  words: LearnerWords,
+  { stepIndex, isAttended = true }: TurnOptions = {},
+): Promise<TurnResult> {
+  const session = requireOpenSession(sessionId);
+  const lesson = bindLesson(session);
+  if (!lesson) return endWithoutLesson(session);
+  const answered = await askTutor(session, lesson, stepIndex ?? session.current_step_index, words);
+  const decision = await decide(answered);
+  if (answered.turn.action === 'complete_session') completeSession(sessionId, isAttended);
+  return keepTurn(answered, decision);
+}
+
+/** Ends a class. One that has ended already stays as it is. */
+export function completeSession(sessionId: number, isAttended = true): void {
+  const session = requireSession(sessionId);
+  if (isAttended) markLessonDone(session);
+  if (session.status === 'completed') return;
+  closeSession(sessionId, isAttended);
+}
+
+async function decide({
+  session,
+  lesson,
+  steps,
+  stepIndex,
+  answer,
+  classmateQuestions,
+  turn,
+}: Answered): Promise<Decision> {
+  const { action } = turn;
+  // A learner who only passes on what others ask has said nothing that could be judged.
+  const isJudged = action === 'explain' && (answer.trim() !== '' || classmateQuestions.length === 0);
+  const segment = action === 'propose_node' && turn.nodeProposals.length === 0 ? mainSegment(lesson) : null;
+  return {
+    reply: turn.reply.trim() || (DEFAULT_REPLIES[action] ?? ''),
+    proposals: segment ? await proposeNodes(session, segment) : turn.nodeProposals,
+    step: action === 'complete_session' ? undefined : stepIndex,
+    isJudged,
+    stepDone: isJudged && turn.isCorrect && turn.stepCompleted !== false && stepIndex < steps.length,
+  };
+}
+
+async function openLesson(sessionId: number, lesson: Lesson, answer: string): Promise<TurnResult> {
+  await prepareOrDoWithout(lesson);
+  const result = await sendMessage(sessionId, { answer, history: [] });
+  void prefetchAfter(lesson);
+  return result;
+}
+
+function resumeSession(session: LearningSession, lesson: Lesson): TurnResult {
+  if (session.status !== 'active') reopenSession(session.id);
+  if (!isPrepared(lesson)) void prepareOrDoWithout(lesson).then(() => prefetchAfter(lesson));
+  return silentResult(requireSession(session.id), lesson);
+}
+
+function silentResult(session: LearningSession, lesson: Lesson): TurnResult {
+  return { reply: null, session, lesson, segment: mainSegment(lesson), appliedNodeChanges: [] };
+}
+
+function endWithoutLesson(session: LearningSession): TurnResult {
+  closeSession(session.id);
+  const content = '这门课还没有课。到知识库打开这门课，点「划课」，划完回来就能上课。';
+  return {
+    reply: { role: 'assistant', content },
+    session,
+    lesson: null,
+    segment: null,
+    appliedNodeChanges: [],
+  };
+}
+
+/** A lesson can also be taught without a plan. */
+async function prepareOrDoWithout({ id, title }: Lesson): Promise<void> {
+  try {
+    const lesson = await prepare(id);
+    if (lesson && !isPrepared(lesson)) {
+      log.warn(
+        `[LearningController] lesson ${id}「${title}」备课没成功（${lesson.plan_error}），本回合退回临场讲解`,
+      );
+    }
+  } catch (error) {
+    log.error(`[LearningController] lesson ${id} 备课异常，本回合退回临场讲解:`, error);
+  }
+}
+
+/** Makes the plans of the next lessons while this one is taught. */
+async function prefetchAfter(lesson: Lesson): Promise<void> {
+  try {
+    const lessons = listLessonHeads(lesson.course_id);
+    const next = lessons.findIndex(({ id }) => id === lesson.id) + 1;
+    const ahead = lessons.slice(next, next + limits.LESSON_PREFETCH_DEPTH);
+    for (const { id } of ahead) await prepare(id);
+    log.info(`[LearningController] 预跑完成：向后备了 ${ahead.length} 节教案`);
+  } catch (error) {
+    log.error('[LearningController] 备课预跑失败（不影响当前这节课）:', error);
+  }
+}

@@ -1,0 +1,64 @@
+/** What a turn leaves in the conversation of its class. */
+import { appendMessages } from '../db/sessions.ts';
+import { renderMindmapOutline } from '../maps/outline.ts';
+import { log } from '../shared/log.ts';
+import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
+import type { OutlineNode } from '../shared/records/mindmap.ts';
+
+export interface TurnRecord {
+  learner: { answer: string; logId?: number | null; classmateIndices?: readonly number[] };
+  /** The tutor's message, with the changes of the map that it has brought. */
+  tutor: SessionMessage;
+  changes: readonly NodeChange[];
+  /** The map before the turn. */
+  mindmapNodes: readonly OutlineNode[];
+  /** The step of the plan to which both messages belong; none when the class ends. */
+  step?: number;
+  stepDone: boolean;
+}
+
+let lastMarker = 0;
+
+/** Gives the tutor's message as it is stored. */
+export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage {
+  const { learner, changes, step, stepDone } = record;
+  let tutor = record.tutor;
+  appendMessages(sessionId, [], (stored) => {
+    const needsSnapshot =
+      step !== undefined && !stored.some((message) => message.step === step && message.mindmapSnapshot);
+    tutor = {
+      ...tutor,
+      ...(changes.length > 0 && {
+        nodeChanges: { markerId: nextUndoMarkerId(stored), changes: [...changes] },
+      }),
+      ...(step !== undefined && { step }),
+      ...(stepDone && { stepDone }),
+      ...(needsSnapshot && { mindmapSnapshot: renderMindmapOutline(record.mindmapNodes) }),
+    };
+    const said: SessionMessage[] = learner.answer.trim()
+      ? [{ role: 'user', content: learner.answer, step, llmLogId: learner.logId }]
+      : [];
+    return [...withAsked(stored, learner.classmateIndices ?? []), ...said, tutor];
+  });
+  return tutor;
+}
+
+/**
+ * Pages record the changes of a turn under its marker. It lies above all that the class has stored, since the counter
+ * begins anew with each start of the host.
+ */
+export function nextUndoMarkerId(stored: readonly SessionMessage[]): number {
+  lastMarker = Math.max(lastMarker, ...stored.map(({ nodeChanges }) => nodeChanges?.markerId ?? 0)) + 1;
+  return lastMarker;
+}
+
+/** The learner has asked these classmates' questions aloud. */
+function withAsked(messages: SessionMessage[], indices: readonly number[]): SessionMessage[] {
+  const marked = [...messages];
+  for (const index of indices) {
+    const question = marked[index];
+    if (question?.role === 'buddy') marked[index] = { ...question, asked: true };
+    else log.warn(`[LearningController] 学伴提问的下标 ${index} 已不对应学伴消息，跳过这条`);
+  }
+  return marked;
+}

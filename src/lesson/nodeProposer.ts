@@ -1,0 +1,40 @@
+import { askModel } from '../ai/askModel.ts';
+import { nodeProposer } from '../ai/prompts/learning/nodeProposer.ts';
+import { getNode, listNodes } from '../db/maps/mindmaps.ts';
+import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
+import { markdownToSlides, parseDeck } from '../shared/deck.ts';
+import type { LearningSession, Segment } from '../shared/records/learning.ts';
+
+const SOURCE_MAX_CHARS = 50_000;
+const RECENT_MESSAGES = 20;
+
+/** For a tutor who wants to tidy the map and has not said how. */
+export async function proposeNodes(session: LearningSession, segment: Segment): Promise<NodeProposal[]> {
+  const { id, course_id, current_lesson_id, current_step_index, mindmap_id } = session;
+  const recent = session.messages.slice(-RECENT_MESSAGES);
+  const nodes = mindmap_id === null ? [] : listNodes(mindmap_id);
+  const { fields } = await askModel({
+    title: '学习 · 导图建议',
+    spec: nodeProposer,
+    payload: {
+      segment: { ...segment, source_text: segment.source_text.slice(0, SOURCE_MAX_CHARS) },
+      session: {
+        id,
+        course_id,
+        current_lesson_id,
+        current_step_index,
+        messages: recent.map(({ role, action, content }) => ({ role, action, content })),
+      },
+      existingNodes: nodes.map(({ id, parent_id, title, content }) => ({ id, parent_id, title, content })),
+    },
+    emptyMessage: '导图建议器返回空结果',
+  });
+  return readNodeProposals(fields.operations, true).map(withOldPages);
+}
+
+/** What the model writes about a card that is there already is meant as an addition. */
+function withOldPages(proposal: NodeProposal): NodeProposal {
+  const node = proposal.type === 'update' && proposal.nodeId ? getNode(proposal.nodeId) : null;
+  if (!node || !proposal.description) return proposal;
+  return { ...proposal, slides: [...parseDeck(node.description), ...markdownToSlides(proposal.description)] };
+}

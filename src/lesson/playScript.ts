@@ -1,0 +1,79 @@
+/** What of a turn is shown in the chat and read aloud: the same words, in the same order. */
+import { getNode, listOutline } from '../db/maps/mindmaps.ts';
+import { parseDeck } from '../shared/deck.ts';
+import { slideSpeechText } from '../shared/deckText.ts';
+import { log } from '../shared/log.ts';
+import { playbillTitles, resolvePlaybillNodeRef } from '../shared/playback/playbill.ts';
+import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
+import type { TeachingTurn } from './teachingTurn.ts';
+
+type Spoken = Pick<SessionMessage, 'content' | 'playbill' | 'playbackSource' | 'playbackText'>;
+
+export function composeMessage(
+  mindmapId: number | null,
+  { action, playbill }: Pick<TeachingTurn, 'action' | 'playbill'>,
+  reply: string,
+  changes: readonly NodeChange[],
+): Spoken {
+  const played = mindmapId === null ? [] : resolvePlaybill(mindmapId, playbill, changes);
+  if (played.length > 0) {
+    const content = joined(played.map((id) => cardText(id) || summary(id)));
+    if (content && reply) {
+      log.warn(`[LearningController] 这一回合有放映脚本，reply 里的 ${reply.length} 字没有载体，已丢弃`);
+    }
+    return { content: content || reply, playbill: played.map((nodeRef) => ({ nodeRef })) };
+  }
+  const slides = joined(taught(changes).map(({ nodeId }) => cardText(nodeId)));
+  if (slides && reply) {
+    return action === 'explain'
+      ? { content: `${slides}\n\n${reply}`, playbackSource: 'slides_then_reply', playbackText: reply }
+      : { content: `${reply}\n\n${slides}`, playbackSource: 'reply_then_slides', playbackText: reply };
+  }
+  return { content: slides || reply, playbackSource: slides ? 'slides' : 'reply' };
+}
+
+/** A card that has only found another place has nothing new to say. */
+const taught = (changes: readonly NodeChange[]) => changes.filter(({ type }) => type !== 'move');
+
+/** The cards that the tutor names, then those of the turn that he has forgotten. Without a list of his there is none. */
+function resolvePlaybill(
+  mindmapId: number,
+  playbill: readonly (number | string)[],
+  changes: readonly NodeChange[],
+): number[] {
+  if (playbill.length === 0) return [];
+  const nodes = listOutline(mindmapId);
+  const ids = new Set(nodes.map(({ id }) => id));
+  const titles = playbillTitles(nodes);
+  const played = new Set<number>();
+  for (const reference of playbill) {
+    const id = resolvePlaybillNodeRef(reference, ids, titles);
+    if (id !== null && !played.has(id)) played.add(id);
+    else log.warn(`[LearningController] 放映脚本有一个引用指不到当前导图的节点，已跳过：${reference}`);
+  }
+  const forgotten = changes.filter(({ type, nodeId }) => type === 'create' && cardText(nodeId));
+  return [...new Set([...played, ...forgotten.map(({ nodeId }) => nodeId)])];
+}
+
+/** What is said on the slides of a card. */
+function cardText(id: number): string {
+  const node = getNode(id);
+  if (!node) return '';
+  const slides = parseDeck(node.description);
+  return joined(
+    slides.map((slide, index) => {
+      const spoken = slideSpeechText(slide);
+      const page = slides.length > 1 ? ` · 第 ${index + 1}/${slides.length} 页` : '';
+      return spoken && `**${titleOf(node)}${page}**\n\n${spoken}`;
+    }),
+  );
+}
+
+function summary(id: number): string {
+  const node = getNode(id)!;
+  return (node.content || titleOf(node)).replace(/\s+/g, ' ').trim();
+}
+
+const titleOf = ({ id, title }: { id: number; title: string }) => title || `节点 ${id}`;
+
+const joined = (parts: readonly string[]) => parts.filter(Boolean).join('\n\n---\n\n');

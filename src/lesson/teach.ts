@@ -1,0 +1,125 @@
+/** A turn of a class from the learner's words to what it leaves on the map and in the conversation. */
+import { lessonSourceText } from '../course/lessonSource.ts';
+import { orderedPlanSteps } from '../course/plan/order.ts';
+import { listLessonHeads } from '../db/course/lessons.ts';
+import { mainSegment } from '../db/course/segments.ts';
+import { listOutline } from '../db/maps/mindmaps.ts';
+import { getSession, updateSession } from '../db/sessions.ts';
+import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
+import type { NodeProposal } from '../maps/nodeProposals.ts';
+import { renderMathAsText } from '../shared/mathText.ts';
+import type {
+  LearningSession,
+  Lesson,
+  PlanStep,
+  SessionMessage,
+  TeachMode,
+  TurnResult,
+} from '../shared/records/learning.ts';
+import type { TurnInput } from './context.ts';
+import { runTurnWithReask } from './materialRounds.ts';
+import { storeTurn } from './messages.ts';
+import { composeMessage } from './playScript.ts';
+import { doneSteps, nextReadyStep, taughtDependencies } from './progress.ts';
+import { requireSession } from './sessions.ts';
+import type { TeachingTurn } from './teachingTurn.ts';
+
+export interface LearnerWords {
+  answer: string;
+  /** The conversation as the learner sees it; the stored one when absent. */
+  history?: readonly SessionMessage[] | null;
+  /** Classmates' questions that he asks aloud, and where they stand in the conversation. */
+  classmateQuestions?: readonly string[];
+  classmateIndices?: readonly number[];
+  teachMode?: TeachMode;
+  /** The call that has made up the words, when an AI speaks in the learner's place. */
+  logId?: number | null;
+}
+
+/** A question that was put to the tutor, with his answer. Nothing is written yet. */
+export interface Answered extends Omit<TurnInput, 'fetched'> {
+  words: LearnerWords;
+  turn: TeachingTurn;
+}
+
+export async function askTutor(
+  session: LearningSession,
+  lesson: Lesson,
+  stepIndex: number,
+  words: LearnerWords,
+  isQuizReview = false,
+): Promise<Answered> {
+  const steps = orderedPlanSteps(lesson.lesson_plan);
+  const done = doneSteps(session.messages, session.current_step_index);
+  const input = {
+    session,
+    lesson,
+    sourceText: lessonSourceText(lesson),
+    steps,
+    stepIndex,
+    taught: taughtDependencies(steps, stepIndex, done),
+    courseLessons: listLessonHeads(session.course_id),
+    history: saidAloud(words.history ?? session.messages, words.classmateIndices),
+    answer: words.answer,
+    classmateQuestions: (words.classmateQuestions ?? []).filter((question) => question.trim()),
+    teachMode: words.teachMode ?? 'explain',
+    isQuizReview,
+    mindmapNodes: session.mindmap_id === null ? [] : listOutline(session.mindmap_id),
+  };
+  return { ...input, words, turn: await runTurnWithReask(input) };
+}
+
+/** Classmates' questions that nobody has asked yet stay out, and those of this turn come by themselves. */
+function saidAloud(messages: readonly SessionMessage[], askedNow: readonly number[] = []): SessionMessage[] {
+  return messages.filter(
+    ({ role, asked }, index) => role !== 'buddy' || (asked && !askedNow.includes(index)),
+  );
+}
+
+/** What is made of an answer. */
+export interface Decision {
+  reply: string;
+  proposals: readonly NodeProposal[];
+  /** The step to which the turn belongs; none once the class is over. */
+  step?: number;
+  /** The learner's words were judged, so that the class may go on to another step. */
+  isJudged: boolean;
+  stepDone: boolean;
+}
+
+/** Puts the tutor's changes onto the map and both sides' words into the conversation. */
+export function keepTurn({ session, words, turn, ...answered }: Answered, decision: Decision): TurnResult {
+  const { lesson, steps, stepIndex, mindmapNodes } = answered;
+  const { step, stepDone } = decision;
+  const { id, mindmap_id } = session;
+  const changes = mindmap_id === null ? [] : applyNodeChangesWithUndo(mindmap_id, decision.proposals);
+  const spoken = composeMessage(mindmap_id, turn, renderMathAsText(decision.reply).trim(), changes);
+  if (!spoken.content && changes.length === 0) throw new Error('教学回合返回空结果');
+
+  if (decision.isJudged) advance(id, steps, stepDone ? stepIndex : null);
+  const shown = getSession(id) ?? session;
+  const { mindmapSnapshot, ...reply } = storeTurn(id, {
+    learner: words,
+    tutor: { role: 'assistant', ...spoken, action: turn.action, llmLogId: turn.logId },
+    changes,
+    mindmapNodes,
+    step,
+    stepDone,
+  });
+  return {
+    reply,
+    session: shown,
+    lesson,
+    segment: mainSegment(lesson),
+    appliedNodeChanges: changes,
+    ...(reply.nodeChanges && { undoMarkerId: reply.nodeChanges.markerId }),
+  };
+}
+
+/** Goes to the first step that is not done, also when none was finished: another turn may have come in between. */
+function advance(sessionId: number, steps: readonly PlanStep[], finished: number | null): void {
+  const { messages, current_step_index } = requireSession(sessionId);
+  const done = doneSteps(messages, current_step_index);
+  if (finished !== null) done.add(finished);
+  updateSession(sessionId, { current_step_index: nextReadyStep(steps, done) });
+}

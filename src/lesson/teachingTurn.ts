@@ -1,0 +1,66 @@
+import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
+import { asText, trimmedText } from '../shared/looseValues.ts';
+import { type OverviewPage, turnPage } from './courseOverview.ts';
+
+/** What the tutor does in one turn, as far as it can be read from his reply. */
+export interface TeachingTurn {
+  /** One of the eight, or whatever the model made up. */
+  action: string;
+  reply: string;
+  isCorrect: boolean;
+  /** Absent when the model didn't say. */
+  stepCompleted?: boolean;
+  /** Material that he asks for before he answers. */
+  wanted: WantedMaterial;
+  nodeProposals: NodeProposal[];
+  /** The cards to be played, by id or title. */
+  playbill: (number | string)[];
+  /** Why he does it; for the log. */
+  reason: string;
+  logId: number | null;
+}
+
+export interface WantedMaterial {
+  overview: Partial<OverviewPage>;
+  nodes: (number | string)[];
+  /** Empty when nothing is to be looked up. */
+  search: string;
+}
+
+/** The tutor's reply as he wrote it. */
+export interface TutorAnswer {
+  fields: Record<string, unknown>;
+  logId: number | null;
+}
+
+export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
+  const { load_page: page, load_page_size: size, step_completed: stepCompleted } = fields;
+  return {
+    action: trimmedText(fields.action) || 'explain',
+    reply: asText(fields.reply),
+    isCorrect: fields.correctness === 'correct',
+    ...(typeof stepCompleted === 'boolean' && { stepCompleted }),
+    wanted: {
+      overview: { ...(isNumber(page) && { page }), ...(isNumber(size) && { size }) },
+      nodes: references(fields.load_nodes),
+      search: trimmedText(fields.search_kb),
+    },
+    nodeProposals: readNodeProposals(fields.node_proposals, true),
+    playbill: references(fields.playbill),
+    reason: asText(fields.reason),
+    logId,
+  };
+}
+
+function references(value: unknown): (number | string)[] {
+  if (!Array.isArray(value)) return [];
+  return value.flatMap((item) => (isNumber(item) ? item : trimmedText(item) || []));
+}
+
+const isNumber = (value: unknown): value is number => Number.isFinite(value);
+
+/** Whether the tutor must be asked again with more material. */
+export function wantsMaterial({ wanted }: TeachingTurn, lessonCount: number, shown: OverviewPage): boolean {
+  const { overview, nodes, search } = wanted;
+  return nodes.length > 0 || search !== '' || turnPage(lessonCount, shown, overview) !== shown;
+}
