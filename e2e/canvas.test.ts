@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { openCanvasPage } from '../bench/canvasPage.ts';
 import type { Rect } from '../src/page/canvas/geometry.ts';
+import { eventually } from '../src/shared/eventually.fixture.ts';
 import {
   autoCollapse,
   type Branch,
@@ -306,7 +307,7 @@ it('walks and folds by keys, but not behind a dialog', async () => {
   expect(Object.keys(await cards())).toContain('乙');
   await page.evaluate(() => document.querySelector('[aria-modal]')!.remove());
   await page.keyboard.press('Delete');
-  expect(Object.keys(await cards())).not.toContain('乙');
+  await eventually(async () => expect(Object.keys(await cards())).not.toContain('乙'));
 });
 
 it('finds a node by its slides, inside a folded branch', async () => {

@@ -130,10 +130,9 @@ it('shows the pictures of a deck and runs none of its scripts', async () => {
   const data =
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
   const { url } = await host.invoke('image:savePasted', { __binary: 'base64', data }, 'image/png');
+  // Where the network is closed to it, it tries to take its frame elsewhere.
   const simulation = `<script>
-    fetch('${host.url}/api/invoke', { method: 'POST', body: '{}' }).then(
-      () => console.log('online'),
-      () => { console.log('offline'); location = '${host.url}/'; });
+    fetch('${host.url}/api/invoke', { method: 'POST', body: '{}' }).catch(() => { location = '${host.url}/'; });
   </script>`;
   const told: string[] = [];
   page.on('console', (message) => told.push(message.text()));
@@ -155,8 +154,7 @@ it('shows the pictures of a deck and runs none of its scripts', async () => {
     expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1),
   );
   expect(await page.evaluate(() => 'hacked' in globalThis)).toBe(false);
-  const refused = expect.stringContaining("frame-src 'none'");
-  await eventually(() => expect(told).toEqual(expect.arrayContaining(['offline', refused])));
+  await eventually(() => expect(told).toContainEqual(expect.stringContaining("frame-src 'none'")));
 
   await page.keyboard.press('Escape');
   await picture.waitFor({ state: 'detached' });

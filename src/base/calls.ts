@@ -8,7 +8,6 @@ export type HandlerTable = Record<string, (...args: never[]) => unknown>;
 
 /** Characters. Longer answers are fetched, so that shorter ones and events don't queue up behind them. */
 const SHORT_ANSWER = 100_000;
-export const LONG_ANSWERS = '/api/answers/';
 /** A page fetches at once. One that has gone meanwhile must not fill the memory. */
 const KEPT_MS = 60_000;
 
@@ -42,7 +41,7 @@ export async function answerCall(
 }
 
 function keepLongAnswer(text: string): string {
-  const path = LONG_ANSWERS + randomUUID();
+  const path = `/api/answers/${randomUUID()}`;
   longAnswers.set(path, text);
   setTimeout(() => longAnswers.delete(path), KEPT_MS).unref();
   return path;

@@ -24,9 +24,11 @@ export function createConversation(say: Say, hostAddress: string) {
   const tell = (message: PageMessage) => say(JSON.stringify(packBinary(message)), message.id);
 
   async function fetchAnswer(path: string): Promise<unknown> {
-    const response = await fetch(new URL(path, hostAddress)).catch(() => null);
-    if (!response?.ok) throw new Error(BROKEN);
-    return response.json();
+    try {
+      return await (await fetch(new URL(path, hostAddress))).json();
+    } catch {
+      throw new Error(BROKEN);
+    }
   }
 
   function emit(channel: string, payload: unknown): void {

@@ -168,7 +168,10 @@ async function route(
     const call = API_ROUTES[`${method} ${pathname}`];
     if (call) return call(request, response, options);
     const answer = takeLongAnswer(pathname);
-    if (answer !== undefined) return sendJsonText(response, 200, answer);
+    if (answer !== undefined) {
+      response.setHeader('Cache-Control', 'no-store');
+      return sendJsonText(response, 200, answer);
+    }
   }
   if (method === 'GET' && pathname.startsWith('/images/')) {
     return serveImage(request, response, pathname.slice('/images/'.length));
