@@ -33,6 +33,11 @@ class FakeEventSource {
   close() {}
 }
 
+/** What a page does for as long as it lives, in a test must end with it. */
+const lasting = [document, window].map((target) => ({
+  target,
+  added: vi.spyOn(target, 'addEventListener'),
+}));
 const fetched = vi.fn<typeof fetch>();
 let bridge: typeof import('./webBridge.ts');
 
@@ -51,6 +56,10 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
+  for (const { target, added } of lasting) {
+    for (const [type, listener] of added.mock.calls) target.removeEventListener(type, listener);
+    added.mockClear();
+  }
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
