@@ -45,7 +45,7 @@ export function takeIn(mm: MindmapStore, change: MapChange, folding: Folding): v
   /** What hangs below a card moves by as many levels as the card. */
   function shiftBelow({ id }: MindmapNode, levels: number): void {
     if (levels === 0) return;
-    for (const node of descendants(mm.mindmapState.nodes, id)) {
+    for (const node of descendants(new Map(nodes), id)) {
       nodes.set(String(node.id), { ...node, level: node.level + levels });
     }
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { addChild, deleteBranches, editNode, moveBranch, reorder } from '../../db/maps/edits.ts';
+import { mapStep } from '../../db/maps/rows.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import { content, createTestCanvas, openTestMap, type TestMap } from './scope.fixture.ts';
 import { createWorkspaceScope } from './scope.ts';
@@ -82,6 +83,24 @@ describe('a change that another device makes', () => {
     expect([...scope.cv.canvasState.selectedNodeIds]).toEqual([keys.a1]);
     expect(host.calls).toEqual([]);
     expect(scope.undo.canUndo()).toBe(true);
+  });
+
+  it('may have touched a card more than once', async () => {
+    const [root, a, b1] = [map.keys.图, map.keys.A, map.keys.b1].map(Number) as [number, number, number];
+    const change = mapStep(map.mindmap.id, () => {
+      const added = addChild(root, { title: '新' });
+      const parts = [
+        added,
+        editNode({ id: Number(map.keys.a1), title: '甲一' }),
+        moveBranch(a, b1),
+        moveBranch(a, added.nodes[0]!.id),
+        moveBranch(added.nodes[0]!.id, b1),
+      ];
+      return { nodes: parts.flatMap((part) => part.nodes), edges: parts.flatMap((part) => part.edges) };
+    });
+    await map.scope.follow(change);
+    expect(map.node(map.keys.a1)).toMatchObject({ title: '甲一', level: 5 });
+    expect(map.pageMap()).toEqual(map.hostMap());
   });
 
   it('is not taken in twice, and one that went unheard is made up for', async () => {
