@@ -1,7 +1,7 @@
 /** What a browser of the network feels: the way of a call through the running host, and what a large upload costs it. */
-import { readFileSync } from 'node:fs';
 import { type RunningHost, startHost } from '../e2e/host.ts';
 import { startSpeechServices } from '../fakes/speech.ts';
+import { residentMemory } from './measure.ts';
 
 const CALLS = 1000;
 const UPLOAD_MB = 500;
@@ -18,7 +18,7 @@ export async function benchHost(): Promise<void> {
     const sentence = await roundTrip(() => host.invoke('tts:audioSrc', '光在水里走得慢一些。'.repeat(4)));
     console.log(`  a sentence that was spoken before: ${sentence.toFixed(2)} ms`);
     if (process.platform !== 'linux') return;
-    const idle = residentMemory(host);
+    const idle = residentMemory(host.pid);
     const peak = await uploadPeak(host);
     console.log(`  memory while idle: ${idle.toFixed(0)} MB`);
     console.log(`  at the peak of an upload of ${UPLOAD_MB} MB: ${(peak - idle).toFixed(0)} MB more`);
@@ -38,7 +38,7 @@ async function roundTrip(call: () => Promise<unknown>): Promise<number> {
 async function uploadPeak(host: RunningHost): Promise<number> {
   let peak = 0;
   const watch = setInterval(() => {
-    peak = Math.max(peak, residentMemory(host));
+    peak = Math.max(peak, residentMemory(host.pid));
   }, 10);
   const megabyte = new Uint8Array(MB).fill(65);
   let sent = 0;
@@ -58,9 +58,4 @@ async function uploadPeak(host: RunningHost): Promise<number> {
   clearInterval(watch);
   if (!response.ok) throw new Error(await response.text());
   return peak;
-}
-
-function residentMemory({ pid }: RunningHost): number {
-  const [, kilobytes] = /VmRSS:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))!;
-  return Number(kilobytes) / 1024;
 }

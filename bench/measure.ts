@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+
 /** Runs one path and prints how long it took, and whether that is longer than people should wait. */
 export function measure(name: string, run: () => unknown, limit = Number.POSITIVE_INFINITY): void {
   const start = performance.now();
@@ -5,4 +7,11 @@ export function measure(name: string, run: () => unknown, limit = Number.POSITIV
   const time = performance.now() - start;
   const verdict = time > limit ? `  over the limit of ${limit} ms` : '';
   console.log(`  ${name.padEnd(44)}${time.toFixed(1).padStart(8)} ms${verdict}`);
+}
+
+/** In MB; 0 where the system doesn't tell. */
+export function residentMemory(pid: number): number {
+  if (process.platform !== 'linux') return 0;
+  const [, kilobytes] = /VmRSS:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))!;
+  return Number(kilobytes) / 1024;
 }
