@@ -2,6 +2,8 @@ import { createSignal, Show } from 'solid-js';
 import { isComposing } from '../ui/composing.ts';
 import { Modal } from '../ui/Modal.tsx';
 import { createQueue } from '../ui/queue.ts';
+import type { MapSource } from './mapSource.ts';
+import { SourceSelect } from './SourceSelect.tsx';
 
 export interface PromptRequest {
   title: string;
@@ -9,6 +11,8 @@ export interface PromptRequest {
   text?: string;
   /** Whether nothing is an answer, too. */
   allowEmpty?: boolean;
+  /** Offers the bases that the answer may rest on. */
+  source?: MapSource;
 }
 
 /** Asks for one line of text; gives null when the user cancels, or answers nothing where something is needed. */
@@ -76,6 +80,9 @@ function PromptDialog(props: PromptRequest & PromptDialogProps) {
         onInput={(event) => setText(event.currentTarget.value)}
         onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && confirm()}
       />
+      <Show when={props.source?.bases.length}>
+        <SourceSelect source={props.source!} />
+      </Show>
     </Modal>
   );
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { KnowledgeBase, RetrievalResult } from '../../shared/records/knowledge.ts';
 import type { Task, TaskRequest } from '../../shared/records/task.ts';
 import { openTestMap, type TestMap } from '../workspace/scope.fixture.ts';
 import { type NodeTaskType, startAiTask } from './aiTasks.ts';
@@ -40,6 +41,28 @@ it.each<[NodeTaskType, string | null, string | null]>([
   await startAiTask(async () => answer, type, map.node(map.keys.A));
   expect(started.map((task) => task.prompt)).toEqual(prompt === null ? [] : [prompt]);
   if (prompt !== null) expect(started[0]).toMatchObject({ provider_id: 2, node_id: Number(map.keys.A) });
+});
+
+it('rests on the base that the map remembers, and goes on without it when the search fails', async () => {
+  const { kb, settings } = map.host.api;
+  const node = map.node(map.keys.A)!;
+  const [filled, empty] = [1, 2].map((id) => ({ id, chunk_count: 2 - id }) as KnowledgeBase);
+  vi.spyOn(kb, 'list').mockResolvedValue([filled!, empty!]);
+  const query = vi.spyOn(kb, 'query').mockResolvedValue({ context: '[1] 出处' } as RetrievalResult);
+  const start = async (chosen: number, type: NodeTaskType = 'expand') => {
+    await settings.setSetting(`prompt_kb_${node.mindmap_id}`, chosen);
+    await startAiTask(async () => '少了水', type, node);
+    return started.at(-1)!.ragContext;
+  };
+  expect(await start(2)).toBeUndefined();
+  expect(query).not.toHaveBeenCalled();
+  expect(await start(1)).toBe('[1] 出处');
+  expect(await start(1, 'correct')).toBe('[1] 出处');
+  expect(query.mock.calls.map(([asked]) => asked.query)).toEqual([node.title, '少了水']);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  query.mockRejectedValue(new Error('offline'));
+  expect(await start(1)).toBeUndefined();
+  expect(started).toHaveLength(4);
 });
 
 it('says what is missing before it asks anything', async () => {

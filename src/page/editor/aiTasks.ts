@@ -2,6 +2,7 @@
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { AiProvider } from '../../shared/records/provider.ts';
 import { cleanChannelError } from '../ui/text.ts';
+import { findPassages, type MapSource, readMapSource } from './mapSource.ts';
 import type { OpenPromptDialog } from './PromptDialog.tsx';
 
 export type NodeTaskType = 'expand' | 'enrich' | 'correct';
@@ -17,14 +18,17 @@ export async function startAiTask(
   try {
     const provider = await defaultProvider();
     if (!provider) return alert('未配置 AI 提供商，请先在设置中添加');
-    const prompt = skipPrompt ? '' : await askForPrompt(openPromptDialog, taskType);
+    const source = await readMapSource(node.mindmap_id);
+    const prompt = skipPrompt ? '' : await askForPrompt(openPromptDialog, taskType, source);
     if (prompt === null) return;
+    const ragContext = await findPassages(source, taskType === 'correct' ? prompt : node.title || prompt);
     await desktopAPI.ai.startTask({
       task_type: taskType,
       mindmap_id: node.mindmap_id,
       node_id: node.id,
       prompt,
       provider_id: provider.id,
+      ragContext,
     });
   } catch (error) {
     console.error('Failed to start AI task:', error);
@@ -41,7 +45,8 @@ async function defaultProvider(): Promise<AiProvider | undefined> {
 async function askForPrompt(
   openPromptDialog: OpenPromptDialog,
   taskType: NodeTaskType,
+  source: MapSource,
 ): Promise<string | null> {
-  if (taskType === 'correct') return openPromptDialog({ title: '这张卡哪里错了、应该怎么改？' });
-  return (await openPromptDialog({ title: '可选：输入补充提示（直接留空使用默认）' })) ?? '';
+  if (taskType === 'correct') return openPromptDialog({ title: '这张卡哪里错了、应该怎么改？', source });
+  return (await openPromptDialog({ title: '可选：输入补充提示（直接留空使用默认）', source })) ?? '';
 }

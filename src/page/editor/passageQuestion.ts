@@ -2,6 +2,7 @@
 import { clipOneLine } from '../ui/text.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import { startAiTask } from './aiTasks.ts';
+import { readMapSource } from './mapSource.ts';
 import type { OpenPromptDialog } from './PromptDialog.tsx';
 
 const EXPLAIN_TITLE_MAX_CHARS = 40;
@@ -14,13 +15,15 @@ export async function askAboutSelection(
 ): Promise<void> {
   edits.unfold(nodeId);
   const passage = selectedText.trim();
-  if (!passage) return;
+  const node = mm.mindmapState.nodes.get(nodeId);
+  if (!passage || !node) return;
   const question = explainQuestionText(passage);
   const answer = await openPromptDialog({
     title: `针对选中内容提问：${clipOneLine(passage, 24)}`,
     placeholder: '想问什么就改这句，原样提交也可以',
     text: question,
     allowEmpty: true,
+    source: await readMapSource(node.mindmap_id),
   });
   if (answer === null) return;
   const child = await edits.addChild(nodeId, {

@@ -11,6 +11,7 @@ import { activeWorkspace } from '../workspace/registry.ts';
 import { AiServiceSection, type AiServiceState } from './AiServiceSection.tsx';
 import { AgentsEditor } from './agents/AgentsEditor.tsx';
 import { DataSection } from './backup/DataSection.tsx';
+import { EmbeddingSettings } from './embeddings/EmbeddingSettings.tsx';
 import { PromptsManager } from './prompts/PromptsManager.tsx';
 import {
   activeSettingsSection,
@@ -31,7 +32,11 @@ export function SettingsPage() {
   const switching = createActions();
 
   const visible = createMemo(() =>
-    SETTINGS_SECTIONS.filter(({ id }) => id !== 'update' || page()?.updateSupported),
+    SETTINGS_SECTIONS.filter(({ id }) => {
+      // The built-in service brings its own vectors.
+      if (id === 'knowledge') return service().mode === 'custom';
+      return id !== 'update' || page()?.updateSupported;
+    }),
   );
   const shown = () => SETTINGS_SECTIONS.find(({ id }) => id === activeSettingsSection())!;
   createEffect(() => {
@@ -64,6 +69,9 @@ export function SettingsPage() {
               </Match>
               <Match when={shown().id === 'voice'}>
                 <TtsSettings mode={service().mode} />
+              </Match>
+              <Match when={shown().id === 'knowledge'}>
+                <EmbeddingSettings />
               </Match>
               <Match when={shown().id === 'agents'}>
                 <AgentsEditor />

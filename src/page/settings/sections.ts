@@ -1,12 +1,13 @@
 import Archive from 'lucide-solid/icons/archive';
 import ArrowUp from 'lucide-solid/icons/circle-arrow-up';
+import LibraryBig from 'lucide-solid/icons/library-big';
 import Sparkles from 'lucide-solid/icons/sparkles';
 import Text from 'lucide-solid/icons/text-quote';
 import Users from 'lucide-solid/icons/users';
 import Volume from 'lucide-solid/icons/volume-2';
 import { type Component, createSignal } from 'solid-js';
 
-type SettingsSectionId = 'ai_service' | 'voice' | 'agents' | 'prompts' | 'data' | 'update';
+type SettingsSectionId = 'ai_service' | 'voice' | 'knowledge' | 'agents' | 'prompts' | 'data' | 'update';
 
 export interface SettingsSection {
   id: SettingsSectionId;
@@ -36,6 +37,14 @@ export const SETTINGS_SECTIONS: SettingsSection[] = [
     hint: '讲稿和回答用哪个声音念出来，以及要不要开「上课朗读」。',
     searchTerms: 'tts 音色 声音 试听 语速 朗读 豆包 通义 复刻',
     icon: Volume,
+  },
+  {
+    id: 'knowledge',
+    group: '服务',
+    label: '知识库',
+    hint: '选检索用的向量模型和它的服务地址；换一家之后，已入库的文档要重算一遍。',
+    searchTerms: '向量 embedding 检索 索引 知识库 硅基流动 百炼',
+    icon: LibraryBig,
   },
   {
     id: 'agents',

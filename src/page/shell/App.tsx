@@ -11,6 +11,9 @@ import { currentPage, followNavigationEvents, navigateTo, openMapInEditor } from
 import { TaskCenterPanel } from './TaskCenterPanel.tsx';
 import { TitleBar } from './TitleBar.tsx';
 
+const KnowledgeBasePage = onDemand(
+  async () => (await import('../library/KnowledgeBasePage.tsx')).KnowledgeBasePage,
+);
 const SettingsPage = onDemand(async () => (await import('../settings/SettingsPage.tsx')).SettingsPage);
 const WelcomeWizard = onDemand(async () => (await import('./WelcomeWizard.tsx')).WelcomeWizard);
 
@@ -56,6 +59,9 @@ export function App() {
           </div>
           <Show when={currentPage() === 'list'}>
             <MindmapListPage onSelect={openMapInEditor} />
+          </Show>
+          <Show when={currentPage() === 'knowledge-base'}>
+            <KnowledgeBasePage />
           </Show>
           <Show when={currentPage() === 'settings'}>
             <SettingsPage />

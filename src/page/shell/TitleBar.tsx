@@ -1,6 +1,7 @@
 import './titleBar.css';
 import Activity from 'lucide-solid/icons/activity';
 import LayoutList from 'lucide-solid/icons/layout-list';
+import LibraryBig from 'lucide-solid/icons/library-big';
 import Menu from 'lucide-solid/icons/menu';
 import MonitorSmartphone from 'lucide-solid/icons/monitor-smartphone';
 import Moon from 'lucide-solid/icons/moon';
@@ -74,6 +75,7 @@ export function TitleBar(props: TitleBarProps) {
         </button>
         <nav ref={actions} class="title-bar-actions" classList={{ open: menuOpen() }}>
           {pageButton('list', '思维导图列表', <LayoutList size={17} />)}
+          {pageButton('knowledge-base', '知识库', <LibraryBig size={17} />)}
           <span class="title-bar-divider" />
           <ActionButton
             label="任务中心"

@@ -1,0 +1,131 @@
+import LibraryBig from 'lucide-solid/icons/library-big';
+import Plus from 'lucide-solid/icons/plus';
+import Trash from 'lucide-solid/icons/trash';
+import { createSignal, For, Show } from 'solid-js';
+import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
+import { createActions } from '../ui/actions.ts';
+import { keepWhileComposing } from '../ui/composing.ts';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
+import { IconButton } from '../ui/IconButton.tsx';
+import { TextField } from '../ui/TextField.tsx';
+
+interface BaseListProps {
+  bases: KnowledgeBase[] | undefined;
+  error: string;
+  onOpen: (base: KnowledgeBase) => void;
+  onChanged: () => Promise<void>;
+}
+
+export function BaseList(props: BaseListProps) {
+  const [formOpen, setFormOpen] = createSignal(false);
+  const changes = createActions();
+
+  const create = (name: string, description: string) =>
+    changes.run('create knowledge base', async () => {
+      await desktopAPI.kb.create(name, description || undefined);
+      await props.onChanged();
+      setFormOpen(false);
+    });
+  const remove = (base: KnowledgeBase) =>
+    changes.run('delete knowledge base', async () => {
+      await desktopAPI.kb.delete(base.id);
+      await props.onChanged();
+    });
+
+  return (
+    <>
+      <h1>知识库</h1>
+      <p class="library-subtitle">管理您的知识库，上传文档用于 AI 增强生成</p>
+      <div class="library-bar">
+        <h2>选择或创建知识库</h2>
+        <button
+          type="button"
+          class={`btn ${formOpen() ? '' : 'btn-primary'}`}
+          onClick={() => setFormOpen(!formOpen())}
+        >
+          <Show when={!formOpen()} fallback="取消">
+            <Plus size={16} />
+            新建知识库
+          </Show>
+        </button>
+      </div>
+      <Show when={formOpen()}>
+        <CreateForm busy={changes.busy} onCreate={create} />
+      </Show>
+      <ErrorLine text={changes.error || props.error} />
+      <Show when={props.bases}>
+        {(bases) => (
+          <Show
+            when={bases().length > 0}
+            fallback={
+              <div class="empty-state">
+                <LibraryBig size={32} />
+                暂无知识库，点击"新建知识库"开始
+              </div>
+            }
+          >
+            <div class="library-rows sheet">
+              <For each={bases()}>
+                {(base) => (
+                  <BaseRow base={base} onOpen={() => props.onOpen(base)} onDelete={() => remove(base)} />
+                )}
+              </For>
+            </div>
+          </Show>
+        )}
+      </Show>
+    </>
+  );
+}
+
+function BaseRow(props: { base: KnowledgeBase; onOpen: () => void; onDelete: () => void }) {
+  return (
+    <article class="library-row">
+      <div class="library-row-text">
+        <button type="button" class="row-name" onClick={() => props.onOpen()}>
+          {props.base.name}
+        </button>
+        <Show when={props.base.description}>
+          <p>{props.base.description}</p>
+        </Show>
+        <small>
+          {props.base.doc_count} 个文档 · {props.base.chunk_count} 个分块
+        </small>
+      </div>
+      <IconButton class="library-delete" label="删除" onClick={props.onDelete}>
+        <Trash size={16} />
+      </IconButton>
+    </article>
+  );
+}
+
+function CreateForm(props: { busy: boolean; onCreate: (name: string, description: string) => void }) {
+  const [name, setName] = createSignal('');
+  const [description, setDescription] = createSignal('');
+
+  const submit = (event: Event) => {
+    event.preventDefault();
+    if (name().trim()) props.onCreate(name().trim(), description().trim());
+  };
+
+  return (
+    <form class="library-create sheet" onSubmit={submit} onKeyDown={keepWhileComposing}>
+      <TextField
+        label="名称"
+        placeholder="输入知识库名称"
+        ref={(field) => queueMicrotask(() => field.focus())}
+        value={name()}
+        onText={setName}
+      />
+      <TextField
+        label="描述（可选）"
+        placeholder="简要描述知识库用途"
+        value={description()}
+        onText={setDescription}
+      />
+      <button type="submit" class="btn btn-primary" disabled={props.busy || !name().trim()}>
+        创建
+      </button>
+    </form>
+  );
+}
