@@ -1,7 +1,7 @@
 /** From inline Markdown to spans of one look each, and from spans to lines. */
 import type { Token, Tokens } from 'marked';
 import { splitGraphemes } from '../text/graphemes.ts';
-import { belongTogether } from '../text/lines.ts';
+import { belongTogether } from '../text/marks.ts';
 import { measureTextWidth } from '../text/width.ts';
 import type { MarkdownLine, TextSpan } from './model.ts';
 import {

@@ -1,8 +1,10 @@
 /**
- * Breaks the titles and summaries of cards into lines. Chinese text with Latin words and numbers is broken here, ten
- * times faster than by the library, which a map of thousands of cards needs; every other text goes to the library.
+ * Breaks the titles and summaries of cards into lines. Plain text is broken character by character, ten times faster
+ * than by the words that the browser finds, which a map of thousands of cards needs.
  */
-import { layoutWithLines, prepareWithSegments } from '@chenglou/pretext';
+import { splitGraphemes } from './graphemes.ts';
+import { belongTogether, isPlainText } from './marks.ts';
+import { inseparableParts } from './parts.ts';
 import { BLANK, type FontWidths, fontWidths, measureTextWidth, singleWidth, wordWidth } from './width.ts';
 
 export interface TextLine {
@@ -40,53 +42,26 @@ export function layoutTextLines(prepared: PreparedText, maxWidth: number, lineHe
 function linesOf({ text, font, width }: PreparedText, maxWidth: number): TextLine[] {
   if (!text) return [];
   if (width <= maxWidth) return [{ text, width }];
-  if (isPlainText(text)) return breakPlainText(text, font, maxWidth);
-  return layoutWithLines(prepareWithSegments(text, font), maxWidth, 1).lines.map((line) => ({
-    text: line.text,
-    width: line.width,
-  }));
+  const lines = isPlainText(text) ? breakPlainText(text, font, maxWidth) : breakAnyText(text, font, maxWidth);
+  return lines.map((line) => ({ text: line, width: measureTextWidth(line, font) }));
 }
 
-/** No line begins with a closer, and none ends with an opener. */
-const CLOSERS = '，。！？；：、）】」』”’…》〉〕〗］｝％,.;:!?)]}%';
-const OPENERS = '（【「『“‘《〈〔〖［｛([{';
 const LAST_ASCII = 0x7e;
 
-const PLAIN = 1;
-const CLOSER = 2;
-const OPENER = 3;
-
-/** By character code, 0 for what only the library can break: a map has millions of characters to look at. */
-const kinds = new Uint8Array(0x10000);
-kinds.fill(PLAIN, 0x3400, 0x4dc0);
-kinds.fill(PLAIN, 0x4e00, 0xa000);
-for (const [chars, kind] of [
-  [' ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789', PLAIN],
-  [CLOSERS, CLOSER],
-  [OPENERS, OPENER],
-] as const) {
-  for (const char of chars) kinds[char.charCodeAt(0)] = kind;
-}
-
-function isPlainText(text: string): boolean {
-  for (let i = 0; i < text.length; i++) {
-    if (kinds[text.charCodeAt(i)] === 0) return false;
-  }
-  return true;
-}
-
-function breakPlainText(text: string, font: string, maxWidth: number): TextLine[] {
+function breakPlainText(text: string, font: string, maxWidth: number): string[] {
   const widths = fontWidths(font);
-  const lines: TextLine[] = [];
+  const lines: string[] = [];
   let start = 0;
   while (start < text.length) {
     const end = lineEnd(text, start, widths, maxWidth);
-    const line = text.slice(start, end);
-    lines.push({ text: line, width: measureTextWidth(line, font) });
+    lines.push(text.slice(start, end));
     start = text.charCodeAt(end) === BLANK ? end + 1 : end;
   }
   return lines;
 }
+
+/** More characters than fit on any line. */
+const LONG_WORD = 300;
 
 /** The last place to break before the text outgrows the line, else where its one long word does. */
 function lineEnd(text: string, start: number, widths: FontWidths, maxWidth: number): number {
@@ -101,18 +76,14 @@ function lineEnd(text: string, start: number, widths: FontWidths, maxWidth: numb
       settled += wordWidth(text, wordStart, i, widths) + single;
       wordStart = i + 1;
     }
-    if (code === BLANK || !canBreakBetween(code, text.charCodeAt(i + 1))) continue;
-    if (settled + wordWidth(text, wordStart, i + 1, widths) > maxWidth) {
+    const isLong = i - end > LONG_WORD;
+    if (!isLong && (code === BLANK || !canBreakBetween(code, text.charCodeAt(i + 1)))) continue;
+    if (isLong || settled + wordWidth(text, wordStart, i + 1, widths) > maxWidth) {
       return end > start ? end : longWordEnd(text, start, widths.font, maxWidth);
     }
     end = i + 1;
   }
   return end;
-}
-
-/** Whether two characters, given by their codes, belong on one line. */
-export function belongTogether(before: number, after: number): boolean {
-  return kinds[after] === CLOSER || kinds[before] === OPENER;
 }
 
 /** Behind the last character there is always a break. */
@@ -124,7 +95,26 @@ function canBreakBetween(before: number, after: number): boolean {
 }
 
 function longWordEnd(text: string, start: number, font: string, maxWidth: number): number {
-  let end = start + 1;
-  while (measureTextWidth(text.slice(start, end + 1), font) <= maxWidth) end++;
+  let end = start;
+  let width = 0;
+  do width += measureTextWidth(text.charAt(end++), font);
+  while (width + measureTextWidth(text.charAt(end), font) <= maxWidth && end < text.length);
   return end;
+}
+
+function breakAnyText(text: string, font: string, maxWidth: number): string[] {
+  const lines: string[] = [];
+  let line = '';
+  const fits = (piece: string) => measureTextWidth(piece.trimEnd(), font) <= maxWidth;
+  for (const part of inseparableParts(text)) {
+    // A part that is longer than a line is cut between any two characters.
+    for (const piece of fits(part) ? [part] : splitGraphemes(part)) {
+      if (line && !fits(line + piece)) {
+        lines.push(line.trimEnd());
+        line = '';
+      }
+      line += piece;
+    }
+  }
+  return line ? [...lines, line] : lines;
 }

@@ -16,6 +16,8 @@ export interface FontWidths {
 export const BLANK = 0x20;
 /** Enough for the words of a large map; then the table starts afresh. */
 const MAX_WORDS = 20_000;
+/** The browser takes seconds for a hundred thousand marks without a blank. */
+const LONGEST_WORD = 300;
 
 let context: CanvasRenderingContext2D | null = null;
 let contextFont = '';
@@ -68,9 +70,15 @@ function isIdeograph(code: number): boolean {
 }
 
 /** Of the word that lies between two places of a text. */
-export function wordWidth(text: string, start: number, end: number, { font, words }: FontWidths): number {
-  if (start === end) return 0;
-  const word = text.slice(start, end);
+export function wordWidth(text: string, start: number, end: number, widths: FontWidths): number {
+  let width = 0;
+  for (let from = start; from < end; from += LONGEST_WORD) {
+    width += widthOf(text.slice(from, Math.min(end, from + LONGEST_WORD)), widths);
+  }
+  return width;
+}
+
+function widthOf(word: string, { font, words }: FontWidths): number {
   const known = words.get(word);
   if (known !== undefined) return known;
   if (words.size >= MAX_WORDS) words.clear();
