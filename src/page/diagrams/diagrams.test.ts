@@ -1,8 +1,17 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import { asciiDiagramLines, asciiLinesHtml, diagramKindOfFence, fitFontSize } from './ascii.ts';
+import {
+  diagramHasError,
+  diagramSvg,
+  diagramSvgSize,
+  ensureDiagramRendered,
+  onDiagramsChanged,
+  renderDiagram,
+} from './cache.ts';
 import { installMermaidCheckResponder } from './checkResponder.ts';
 import { litTermsAt, matchesWholeWord } from './lit.ts';
+import { setDiagramRenderer } from './renderer.ts';
 import { fixSvgSize, readSvgSize } from './svgSize.ts';
 
 describe('which code blocks are drawings', () => {
@@ -73,38 +82,36 @@ describe('the size of a drawing', () => {
 describe('the diagram cache', () => {
   const render = vi.fn();
   beforeEach(() => {
-    vi.resetModules();
     render.mockReset();
-    vi.doMock('./renderer.ts', () => ({ loadDiagramRenderer: async () => ({ render }) }));
+    setDiagramRenderer({ render });
   });
 
   it('renders each text once, however often and early it is asked for', async () => {
-    const { renderDiagram, diagramSvgSize, onDiagramsChanged, diagramSvg } = await import('./cache.ts');
     render.mockResolvedValue({ svg: '<svg viewBox="0 0 3 4"></svg>' });
     const changed = vi.fn();
     const stop = onDiagramsChanged(changed);
-    const [first, second] = await Promise.all([renderDiagram('a'), renderDiagram('a')]);
+    const [first, second] = await Promise.all([renderDiagram('once'), renderDiagram('once')]);
     expect(first).toBe(second);
-    expect(await renderDiagram('a')).toBe(diagramSvg('a'));
-    expect(diagramSvgSize('a')).toEqual({ width: 3, height: 4 });
+    expect(await renderDiagram('once')).toBe(diagramSvg('once'));
+    expect(diagramSvgSize('once')).toEqual({ width: 3, height: 4 });
     stop();
-    await renderDiagram('a ');
-    expect(render.mock.calls.map(([id]) => id)).toEqual(['qo-diagram-1', 'qo-diagram-2']);
+    await renderDiagram('once ');
+    expect(new Set(render.mock.calls.map(([id]) => id)).size).toBe(2);
     expect(changed).toHaveBeenCalledTimes(1);
   });
 
   it('does not try a broken text again', async () => {
-    const { renderDiagram, diagramHasError, ensureDiagramRendered } = await import('./cache.ts');
     render.mockRejectedValue(new Error('line 1'));
-    await expect(renderDiagram('bad')).rejects.toThrow('line 1');
-    await expect(renderDiagram('bad')).rejects.toThrow('line 1');
-    ensureDiagramRendered('bad');
-    expect(diagramHasError('bad')).toBe(true);
+    await expect(renderDiagram('broken')).rejects.toThrow('line 1');
+    await expect(renderDiagram('broken')).rejects.toThrow('line 1');
+    ensureDiagramRendered('broken');
+    expect(diagramHasError('broken')).toBe(true);
     expect(render).toHaveBeenCalledTimes(1);
   });
 });
 
 it('tells the host whether a diagram can be read', async () => {
+  setDiagramRenderer(null);
   const answers: unknown[] = [];
   let ask: (request: { id: string; code: string }) => void = () => {};
   vi.stubGlobal('desktopAPI', {

@@ -2,9 +2,16 @@
 import type { Mermaid } from 'mermaid';
 import { errorMessage } from '../../shared/errorMessage.ts';
 
-let renderer: Promise<Mermaid> | null = null;
+type DiagramRenderer = Pick<Mermaid, 'render' | 'parse'>;
 
-export function loadDiagramRenderer(): Promise<Mermaid> {
+let renderer: Promise<DiagramRenderer> | null = null;
+
+/** Takes the place of the package, for tests; null brings it back. */
+export function setDiagramRenderer(given: Partial<DiagramRenderer> | null): void {
+  renderer = given && Promise.resolve(given as DiagramRenderer);
+}
+
+export function loadDiagramRenderer(): Promise<DiagramRenderer> {
   renderer ??= import('mermaid').then(({ default: mermaid }) => {
     const natural = { useMaxWidth: false };
     mermaid.initialize({

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { eventually } from '../../shared/eventually.fixture.ts';
+import { setDiagramRenderer } from '../diagrams/renderer.ts';
 import { highlightSlideHtml } from './decoration.ts';
 
-const diagrams = vi.hoisted(() => ({ render: vi.fn() }));
-vi.mock('../diagrams/renderer.ts', () => ({ loadDiagramRenderer: async () => diagrams }));
+const render = vi.fn();
 
 let container: HTMLElement;
 beforeEach(() => {
+  setDiagramRenderer({ render });
   container = document.createElement('div');
   document.body.append(container);
 });
@@ -40,7 +41,7 @@ const mermaid = (code: string) => `<pre><code class="language-mermaid">${code}\n
 
 it('shows a note while a diagram is drawn, then the diagram as the latest step lights it', async () => {
   let finish: (result: { svg: string }) => void = () => {};
-  diagrams.render.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+  render.mockReturnValue(new Promise((resolve) => (finish = resolve)));
   container.innerHTML = mermaid('flowchart');
   highlightSlideHtml(container, [['A'], ['B']], 0);
   highlightSlideHtml(container, [['A'], ['B']], 1);
@@ -52,7 +53,7 @@ it('shows a note while a diagram is drawn, then the diagram as the latest step l
 });
 
 it('shows the source of a diagram that failed, as text', async () => {
-  diagrams.render.mockRejectedValue(new Error('bad'));
+  render.mockRejectedValue(new Error('bad'));
   container.innerHTML = mermaid('A &lt;b&gt;') + mermaid('A &lt;b&gt;');
   highlightSlideHtml(container, null, -1);
   await eventually(() => expect(container.querySelectorAll('.qo-diagram-fallback')).toHaveLength(2));

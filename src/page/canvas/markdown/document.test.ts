@@ -1,19 +1,10 @@
-import { beforeAll, describe, expect, it, vi } from 'vitest';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { renderDiagram } from '../../diagrams/cache.ts';
+import { setDiagramRenderer } from '../../diagrams/renderer.ts';
 import { useSquareFont } from '../text/measurer.fixture.ts';
 import { layoutMarkdownDocument } from './document.ts';
 import type { MarkdownLayout } from './model.ts';
 import { MD_COLORS, MD_FONT_BOLD, MD_FONT_NORMAL } from './style.ts';
-
-const diagrams = vi.hoisted(() => ({
-  failed: false,
-  size: null as { width: number; height: number } | null,
-}));
-vi.mock('../../diagrams/cache.ts', () => ({
-  diagramHasError: () => diagrams.failed,
-  diagramSvgSize: () => diagrams.size,
-  diagramSvg: () => null,
-  ensureDiagramRendered: () => {},
-}));
 
 beforeAll(useSquareFont);
 
@@ -174,13 +165,19 @@ describe('code and diagrams', () => {
     expect(wide).toMatchObject({ height: 16, boxes: [{ width: 240 }] });
   });
 
-  it('keeps room for a diagram, takes its size when it is drawn, and shows its text when that fails', () => {
-    const block = () => layoutMarkdownDocument('```mermaid\ngraph LR\n```', 496).blocks[0]!;
+  it('keeps room for a diagram, takes its size when it is drawn, and shows its text when that fails', async () => {
+    setDiagramRenderer({
+      async render(id, code) {
+        if (code === 'graph broken') throw new Error('Parse error');
+        return { svg: `<svg id="${id}" width="960" height="1680"/>`, diagramType: 'graph' };
+      },
+    });
+    const block = () => layoutMarkdownDocument('```mermaid\ngraph tall\n```', 496).blocks[0]!;
     expect(block().diagram).toMatchObject({ width: 480, height: 140 });
-    diagrams.size = { width: 960, height: 1680 };
+    await renderDiagram('graph tall');
     expect(block().diagram).toMatchObject({ width: 240, height: 420 });
-    diagrams.failed = true;
-    expect(texts('```mermaid\ngraph LR\n```')).toEqual(['graph LR']);
+    await renderDiagram('graph broken').catch(() => {});
+    expect(texts('```mermaid\ngraph broken\n```')).toEqual(['graph broken']);
   });
 });
 

@@ -1,14 +1,7 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { renderDiagram } from '../../diagrams/cache.ts';
+import { setDiagramRenderer } from '../../diagrams/renderer.ts';
 import { diagramPicture, loadCanvasImage, onCanvasImageLoaded } from './pictureCache.ts';
-
-const web = vi.hoisted(() => ({ mode: false }));
-vi.mock('../../../bridge/webBridge.ts', () => ({
-  isWebMode: () => web.mode,
-  appImageUrlToWeb: (url: string) => url.replace('app-image://local/', '/images/'),
-}));
-vi.mock('../../diagrams/highlight.ts', () => ({
-  highlightedDiagramDataUrl: (code: string, lit: { now: string[] } | null) => `data:${code}${lit?.now ?? ''}`,
-}));
 
 class FakeImage {
   static made: FakeImage[] = [];
@@ -26,14 +19,17 @@ class FakeImage {
     this.onload();
   }
 }
-vi.stubGlobal('Image', FakeImage);
+beforeEach(() => {
+  FakeImage.made = [];
+  vi.stubGlobal('Image', FakeImage);
+});
+afterEach(() => vi.unstubAllGlobals());
 
 it('loads a picture once, tells when it is there, and does not try a broken one again', () => {
   const told = vi.fn();
   const stop = onCanvasImageLoaded(told);
-  web.mode = true;
+  vi.stubGlobal('__QUORVANTILE_WEB__', true);
   const picture = loadCanvasImage('app-image://local/a.png#8x4');
-  web.mode = false;
   expect(FakeImage.made.map((image) => image.src)).toEqual(['/images/a.png#8x4']);
   FakeImage.made[0]!.finish();
   expect(told).toHaveBeenCalledTimes(1);
@@ -46,15 +42,17 @@ it('loads a picture once, tells when it is there, and does not try a broken one 
   stop();
 });
 
-it('shows the diagram as it was until its next lit step is loaded', () => {
+it('shows the diagram as it was until its next lit step is loaded', async () => {
+  setDiagramRenderer({ render: async () => ({ svg: '<svg><g id="A"/></svg>', diagramType: 'graph' }) });
+  await renderDiagram('graph lit');
   const last = () => FakeImage.made.at(-1)!;
-  expect(diagramPicture('graph', null)).toBeNull();
+  expect(diagramPicture('graph lit', null)).toBeNull();
   const plain = last();
   plain.finish();
-  expect(diagramPicture('graph', null)).toBe(plain);
-  expect(diagramPicture('graph', { now: ['A'] })).toBe(plain);
+  expect(diagramPicture('graph lit', null)).toBe(plain);
+  expect(diagramPicture('graph lit', { now: ['A'] })).toBe(plain);
   const lit = last();
   lit.finish();
-  expect(diagramPicture('graph', { now: ['A'] })).toBe(lit);
-  expect(diagramPicture('other', null)).toBeNull();
+  expect(diagramPicture('graph lit', { now: ['A'] })).toBe(lit);
+  expect(diagramPicture('never drawn', null)).toBeNull();
 });
