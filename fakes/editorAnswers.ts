@@ -1,13 +1,9 @@
-/** What the fake model answers to each of the editor's prompts, told apart by how their user message begins. */
+/** The answers to each of the editor's prompts. */
 import { ANSWER, EXPANSION, LECTURE, PHOTOSYNTHESIS_MAP } from './photosynthesis.ts';
+import type { Answer } from './sampleAnswers.ts';
 import { animationPage, mapFromText, shortTitle, slidesFromPrompt, slidesFromText } from './textAnswers.ts';
 
-interface Answer {
-  fits: RegExp;
-  answer: (prompt: string) => unknown;
-}
-
-const ANSWERS: Answer[] = [
+export const EDITOR_ANSWERS: Answer[] = [
   { fits: /^# 输入\n+主题：/, answer: () => ({ nodes: PHOTOSYNTHESIS_MAP }) },
   { fits: /^## 十、输入信息/, answer: () => ({ nodes: EXPANSION }) },
   { fits: /^## 输入信息/, answer: () => ({ slides: LECTURE }) },
@@ -32,11 +28,6 @@ const ANSWERS: Answer[] = [
   { fits: /^解析器报错：/, answer: () => 'flowchart LR\n  A[光能] --> B[化学能]' },
   { fits: /^Say "([^"]+)"/, answer: (prompt) => between(prompt, 'Say "', '"') },
 ];
-
-/** A text, or the object that the prompt asks for; null for a prompt that has no sample yet. */
-export function sampleAnswer(prompt: string): unknown {
-  return ANSWERS.find(({ fits }) => fits.test(prompt))?.answer(prompt) ?? null;
-}
 
 function animation(prompt: string) {
   const boundaries = between(prompt, '各步边界：', ' 秒').split('、').map(Number);

@@ -19,6 +19,7 @@ console.log(`假的模型服务已启动：${model.url}
   模型      ok        （想看看出错时的样子，也可以填 slow-5000、prose、cut、empty 或 refuse-503）
 
 知识库的向量服务也在这里：在「设置 → 知识库」里选「自定义」，填同一个服务地址和任意的模型名与 API Key。
+可以上传来学习的文档：fakes/光合作用讲义.txt
 
 假的内置AI服务已启动：${gateway.url}
 假的阿里云和豆包语音服务已启动：${speech.url}

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { buildCorrectPrompt } from '../src/ai/prompts/editor/messages.ts';
 import { normalizeSlides } from '../src/shared/deck.ts';
 import { deckForPrompt } from '../src/shared/deckText.ts';
-import { sampleAnswer } from './editorAnswers.ts';
 import { ANSWER, EXPANSION, LECTURE, PHOTOSYNTHESIS_MAP, type SampleNode } from './photosynthesis.ts';
+import { sampleAnswer } from './sampleAnswers.ts';
 import { mapFromText } from './textAnswers.ts';
 
 const nodeSlides = (nodes: SampleNode[]): SampleNode['slides'] =>

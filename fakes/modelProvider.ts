@@ -3,9 +3,9 @@
  * JSON), "cut" (half of the JSON), "fenced", "empty", "refuse-503" or "slow-2000" (milliseconds).
  */
 import { setTimeout as delay } from 'node:timers/promises';
-import { sampleAnswer } from './editorAnswers.ts';
 import { answerEmbeddingRequest } from './embeddings.ts';
 import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
+import { sampleAnswer } from './sampleAnswers.ts';
 
 export interface ModelRequest extends JsonRequest {
   body: {

@@ -22,6 +22,7 @@ let kbId: number;
 beforeEach(async () => {
   engine = await startEngine();
   engine.provider('ok');
+  engine.model.answer = () => '抱歉，我不会排课。';
   kbId = insertKnowledgeBase('植物', '', '').id;
 });
 afterEach(() => engine.close());
@@ -60,7 +61,6 @@ it('takes what a book teaches, one lesson for each chapter when the model is of 
   ];
   const docId = addDocument('书.txt', chapters(...texts));
   expect(scheduleProgress(kbId)).toMatchObject({ courseId: null, unslicedDocs: 1, running: false });
-  engine.model.answer = () => '抱歉。';
   const status = await divide();
   expect(status).toEqual({
     courseId: 1,
