@@ -101,10 +101,13 @@ describe('reading again', () => {
     library.configure();
     const { id, kb_id } = await upload('a.txt', '唯一的一份');
     renameSync(join(library.folder(), 'a.txt'), join(library.folder(), 'moved.txt'));
+    library.configure('newer');
     await expect(reindexKnowledgeBase(kb_id)).rejects.toThrow('重建索引失败：1 个文档全部未能完成');
     expect(getDocument(id)).toMatchObject({ status: 'error', chunk_count: 1 });
     expect(getDocument(id)!.error_message).toContain('ENOENT');
     expect([contents(id), counts()]).toEqual([['唯一的一份'], [1, 1, 1]]);
+    // Else its old vector would keep the whole base from being searched by meaning.
+    expect((await indexStatus(kb_id)).models).toEqual(['newer']);
   });
 
   it('is one reading for all who ask meanwhile', async () => {

@@ -1,8 +1,8 @@
 import { isFtsAvailable } from '../db/index.ts';
 import { deleteKnowledgeBaseRows, insertKnowledgeBase, refreshKbCounts } from '../db/knowledge/bases.ts';
-import { getDocument, getDocumentPath, listDocuments } from '../db/knowledge/documents.ts';
-import { removeLeftPassages } from '../db/knowledge/passages.ts';
-import { getEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
+import { getDocument, getDocumentPath, listDocuments, setDocumentStatus } from '../db/knowledge/documents.ts';
+import { countPassages, removeLeftPassages } from '../db/knowledge/passages.ts';
+import { type EmbeddingConfig, getEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { KbIndexStatus, KnowledgeBase } from '../shared/records/knowledge.ts';
@@ -56,6 +56,7 @@ async function reindex(kbId: number): Promise<ReindexResult> {
       await ingestDocument(id);
     } catch (error) {
       log.error(`[KB] reindex doc ${id} failed:`, errorMessage(error));
+      await renewOldVectors(id, config);
       continue;
     }
     await buildVectorIndex(id, config);
@@ -69,4 +70,12 @@ async function reindex(kbId: number): Promise<ReindexResult> {
     throw new Error(`重建索引失败：${documents.length} 个文档全部未能完成`);
   }
   return done;
+}
+
+/** A document that can't be read again must not keep vectors that no search can compare with those of the others. */
+async function renewOldVectors(docId: number, config: EmbeddingConfig): Promise<void> {
+  const document = getDocument(docId);
+  if (!document || countPassages(docId) === 0) return;
+  await buildVectorIndex(docId, config);
+  if (getDocument(docId)?.status === 'ready') setDocumentStatus(docId, 'error', document.error_message);
 }

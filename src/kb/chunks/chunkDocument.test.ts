@@ -79,6 +79,18 @@ describe('chapters of a plain text', () => {
   });
 });
 
+it('finds the chapters of a book without blank lines', () => {
+  const line = `　　${'长'.repeat(60)}。\n`;
+  const book = `书名\n第一章 甲\n${line.repeat(100)}第二章 乙\n${line.repeat(100)}`;
+  expect(splitByChapterHeadings(book).map(({ title }) => title)).toEqual([
+    '章节 1',
+    '第一章 甲',
+    '第二章 乙',
+  ]);
+  const contents = '目录\n第一章 甲\n第二章 乙';
+  expect(splitByChapterHeadings(contents)).toEqual([{ title: '目录', content: '第一章 甲\n第二章 乙' }]);
+});
+
 describe('a long section', () => {
   it('is cut inside a line only where nothing else helps', () => {
     expect(splitSectionPieces('a'.repeat(4000)).map(({ length }) => length)).toEqual([3597, 403]);
@@ -95,22 +107,24 @@ describe('a long section', () => {
     expect(pieces.flatMap((piece) => piece.split('\n').slice(2))).toEqual(rows);
   });
 
-  it('gives passages of moderate size that overlap at whole sentences and hold everything in order', () => {
-    const sentences = Array.from({ length: 200 }, (_, i) => `第${i}句讲的是${'光合作用'.repeat(5)}。`);
-    const text = Array.from({ length: 20 }, (_, i) => sentences.slice(i * 10, i * 10 + 10).join('')).join(
-      '\n\n',
-    );
-    const chunks = chunk(`第一章\n${text.replaceAll('\n\n', '\n\n　')}`);
-    const found = chunks.map(({ content }) =>
-      content.match(/第\d+句/g)!.map((each) => Number.parseInt(each.slice(1), 10)),
-    );
-    for (const [i, numbers] of found.entries()) {
-      expect(numbers).toEqual(numbers.map((_, k) => numbers[0]! + k));
-      if (i > 0) expect(found[i - 1]!.at(-1)! - numbers[0]!).toBeGreaterThanOrEqual(0);
-    }
-    expect(found.flat().length).toBeLessThan(260);
-    expect(Math.max(...chunks.map(({ tokenCount }) => tokenCount))).toBeLessThanOrEqual(900);
-  });
+  it.each(['\n\n', '\n'])(
+    'of paragraphs between %j gives passages that overlap at whole sentences',
+    (between) => {
+      const sentences = Array.from({ length: 200 }, (_, i) => `第${i}句讲的是${'光合作用'.repeat(5)}。`);
+      const paragraphs = Array.from({ length: 20 }, (_, i) => sentences.slice(i * 10, i * 10 + 10).join(''));
+      const chunks = chunk(`第一章\n${paragraphs.join(between)}`);
+      expect(Math.max(...chunks.map(({ tokenCount }) => tokenCount))).toBeLessThanOrEqual(700);
+      let next = 0;
+      for (const { content } of chunks) {
+        const numbers = content.match(/\d+(?=句)/g)!.map(Number);
+        expect(numbers).toEqual(numbers.map((_, i) => numbers[0]! + i));
+        // At most two sentences stand in both.
+        expect([0, 1, 2, 3]).toContain(next - numbers[0]!);
+        next = numbers.at(-1)! + 1;
+      }
+      expect(next).toBe(200);
+    },
+  );
 });
 
 // One careless pattern takes seconds for each of these, or hours.

@@ -3,7 +3,12 @@ import { estimateTokens, hardCutByTokens } from './tokens.ts';
 
 const CHUNK_TARGET_TOKENS = 600;
 const CHUNK_OVERLAP_TOKENS = Math.round(CHUNK_TARGET_TOKENS * 0.15);
-const BETWEEN = '\n\n';
+
+/** A text that stays whole, and what stands between it and the one before it. */
+interface Unit {
+  text: string;
+  joint: '\n' | '\n\n';
+}
 
 /**
  * Joins the pieces of a long section to passages of about the target size. Each begins with the last sentences of the one
@@ -11,13 +16,15 @@ const BETWEEN = '\n\n';
  */
 export function finalChunkPass(pieces: readonly string[]): string[] {
   const chunks: string[] = [];
-  for (const piece of pieces.flatMap(cutToLimit)) {
+  for (const { text, joint } of pieces.flatMap(cutToLimit).flatMap(toUnits)) {
     const last = chunks.at(-1);
-    if (last === undefined) chunks.push(piece);
-    else if (fits(last, piece, CHUNK_TARGET_TOKENS)) chunks[chunks.length - 1] = last + BETWEEN + piece;
+    const longer = last === undefined ? text : last + joint + text;
+    if (last === undefined) chunks.push(text);
+    else if (estimateTokens(longer) <= CHUNK_TARGET_TOKENS) chunks[chunks.length - 1] = longer;
     else {
       const overlap = lastSentences(last);
-      chunks.push(overlap && fits(overlap, piece, CHUNK_MAX_TOKENS) ? overlap + BETWEEN + piece : piece);
+      const joined = overlap === '' ? text : overlap + joint + text;
+      chunks.push(estimateTokens(joined) <= CHUNK_MAX_TOKENS ? joined : text);
     }
   }
   return chunks;
@@ -28,14 +35,20 @@ function cutToLimit(piece: string): string[] {
   return estimateTokens(piece) <= CHUNK_MAX_TOKENS ? [piece] : hardCutByTokens(piece, CHUNK_MAX_TOKENS);
 }
 
-function fits(text: string, next: string, limit: number): boolean {
-  return estimateTokens(text + BETWEEN + next) <= limit;
+function toUnits(piece: string): Unit[] {
+  if (isLaidOut(piece) || estimateTokens(piece) <= CHUNK_TARGET_TOKENS)
+    return [{ text: piece, joint: '\n\n' }];
+  return piece.split('\n').map((text, i) => ({ text, joint: i === 0 ? '\n\n' : '\n' }));
 }
 
 /** Rows of a table and lines of code say nothing by themselves. */
+function isLaidOut(text: string): boolean {
+  return /^\s*(?:\||```)/.test(text);
+}
+
 function lastSentences(text: string): string {
   const line = text.slice(text.lastIndexOf('\n') + 1);
-  if (/^\s*(?:\||```)/.test(line)) return '';
+  if (isLaidOut(line)) return '';
   const sentences = splitSentences(line);
   let from = sentences.length;
   let tokens = 0;

@@ -52,6 +52,8 @@ function readHeading(line: string): { level: number; title: string } | null {
 const CHAPTER_HEADING =
   /^(?:第[一二三四五六七八九十百千万0-9]+[章节回卷部篇]|chapter\s+[0-9]|附录|preface|前言|引言|introduction|contents|目录)/i;
 const HEADING_LIMIT = 80;
+/** A longer one is no paragraph, but a text without blank lines, as many Chinese books are. */
+const LONGEST_PARAGRAPH = 10_000;
 
 export function isChapterHeading(line: string): boolean {
   const heading = line.trim();
@@ -62,7 +64,7 @@ export function isChapterHeading(line: string): boolean {
 export function splitByChapterHeadings(text: string): DocumentChapter[] {
   const chapters: { title: string; parts: string[] }[] = [];
   let hasHeading = false;
-  for (const paragraph of splitParagraphs(text)) {
+  for (const paragraph of splitParagraphs(text).flatMap(splitAtHeadings)) {
     const [first = '', ...rest] = paragraph.split('\n').filter((line) => line.trim() !== '');
     if (isChapterHeading(first)) {
       chapters.push({ title: first.trim(), parts: [rest.join('\n')] });
@@ -71,6 +73,16 @@ export function splitByChapterHeadings(text: string): DocumentChapter[] {
     else chapters.push({ title: `章节 ${chapters.length + 1}`, parts: [paragraph] });
   }
   return chapters.map(({ title, parts }) => ({ title, content: parts.join('\n\n').trim() }));
+}
+
+function splitAtHeadings(paragraph: string): string[] {
+  if (paragraph.length <= LONGEST_PARAGRAPH) return [paragraph];
+  const parts: string[][] = [[]];
+  for (const line of paragraph.split('\n')) {
+    if (isChapterHeading(line) && parts.at(-1)!.length > 0) parts.push([]);
+    parts.at(-1)!.push(line);
+  }
+  return parts.map((lines) => lines.join('\n'));
 }
 
 /** At blank lines. */
