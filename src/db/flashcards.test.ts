@@ -89,7 +89,7 @@ test('many cards are marked at once; ids that are none are passed over', () => {
     ]).toEqual([0, 0, 0]);
   }
   const everything = Array.from({ length: 40_000 }, (_, index) => index + 1);
-  expect(setFlashcardsCollected(everything, true)).toBe(5);
+  expect(setFlashcardsCollected(everything, true)).toBe(4);
 });
 
 test('lists hold every card of a node or a lesson', () => {
@@ -109,10 +109,7 @@ test('a card takes part in review when it is collected, important, and its node 
   card({ node_id: wanted });
   card({ node_id: wanted, collected: 1, importance: 0 });
   card({ node_id: muted, collected: 1 });
-  const found = getDatabase()
-    .prepare(`SELECT f.id FROM flashcards f LEFT JOIN nodes n ON n.id = f.node_id WHERE ${ACTIVE_CARD_SQL}`)
-    .pluck()
-    .all();
+  const found = getDatabase().prepare(`SELECT f.id FROM flashcards f WHERE ${ACTIVE_CARD_SQL}`).pluck().all();
   expect(found).toEqual(active.map(({ id }) => id));
 });
 

@@ -4,11 +4,14 @@ import { getDatabase } from './index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 /**
- * The condition that a card takes part in review, due counts, statistics and exams. It reads the card as `f` and its
- * node, left-joined, as `n`.
+ * The condition that a card `f` would take part in review if it was collected. A node's mark stands behind its deck in
+ * the row: an index of the few marked nodes spares reading the decks of all others.
  */
-export const ACTIVE_CARD_SQL =
-  '(COALESCE(f.importance, 1) <> 0 AND COALESCE(n.no_cards, 0) = 0 AND COALESCE(f.collected, 0) <> 0)';
+export const WANTED_CARD_SQL = `(COALESCE(f.importance, 1) <> 0
+  AND (f.node_id IS NULL OR f.node_id NOT IN (SELECT id FROM nodes WHERE no_cards <> 0)))`;
+
+/** The condition that a card `f` takes part in review, due counts, statistics and exams. */
+export const ACTIVE_CARD_SQL = `(${WANTED_CARD_SQL} AND COALESCE(f.collected, 0) <> 0)`;
 
 interface CardContent {
   node_id?: number | null;
@@ -38,7 +41,7 @@ export function normalizeImportance(value: unknown): number {
   return whole >= 0 && whole <= 3 ? Math.abs(whole) : 1;
 }
 
-function uniquePositiveIds(ids: unknown): number[] {
+export function uniquePositiveIds(ids: unknown): number[] {
   if (!Array.isArray(ids)) return [];
   return [...new Set(ids.filter((id) => Number.isInteger(id) && id > 0))];
 }
@@ -95,6 +98,7 @@ export function updateFlashcard(cardId: number, content: CardContent): boolean {
   return changes > 0;
 }
 
+/** How many cards had another importance before. */
 export function setFlashcardsImportance(cardIds: unknown, importance: unknown): number {
   return setOnCards('importance', normalizeImportance(importance), cardIds);
 }
@@ -107,8 +111,11 @@ function setOnCards(column: 'importance' | 'collected', value: number, cardIds: 
   const ids = uniquePositiveIds(cardIds);
   if (ids.length === 0) return 0;
   return getDatabase()
-    .prepare(`UPDATE flashcards SET ${column} = ? WHERE id IN (SELECT value FROM json_each(?))`)
-    .run(value, JSON.stringify(ids)).changes;
+    .prepare(
+      `UPDATE flashcards SET ${column} = @value
+       WHERE id IN (SELECT value FROM json_each(@ids)) AND ${column} IS NOT @value`,
+    )
+    .run({ value, ids: JSON.stringify(ids) }).changes;
 }
 
 /** Ids without a card are missing from the map. */

@@ -9,6 +9,11 @@ export function trimmedText(value: unknown): string {
   return asText(value).trim();
 }
 
+/** Models write short answers as numbers too. */
+export function textOrNumber(value: unknown): string {
+  return typeof value === 'number' ? String(value) : trimmedText(value);
+}
+
 /** A list is none. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

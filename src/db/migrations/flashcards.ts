@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
 import { SCHEDULE_COLUMNS } from '../schema/review.ts';
 import { columnsOf, hasColumn } from './catalogue.ts';
-import { addMissingColumns, createLateIndexes, rebuildTable } from './tables.ts';
+import { addMissingColumns, rebuildTable } from './tables.ts';
 
 /** Questions, scheduling, and the session in which a card was made. */
 export function migrateCardOrigins(database: Database): void {
@@ -48,12 +48,9 @@ export function migrateFlashcardsNullable(database: Database): void {
   const required = columnsOf(database, 'flashcards').some(
     ({ name, notnull }) => notnull && (name === 'course_id' || name === 'segment_id'),
   );
-  if (required) {
-    rebuildTable(database, 'flashcards');
-    log.info('[DB] Migration: rebuilt flashcards with nullable course_id/segment_id');
-  } else {
-    createLateIndexes(database, 'flashcards');
-  }
+  if (!required) return;
+  rebuildTable(database, 'flashcards');
+  log.info('[DB] Migration: rebuilt flashcards with nullable course_id/segment_id');
 }
 
 /** Only what the learner collects is reviewed; once, this took the cards of earlier versions out of review too. */

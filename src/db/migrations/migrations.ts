@@ -5,7 +5,7 @@
  */
 import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
-import type { TableName } from '../schema/schema.ts';
+import { TABLES, type TableName } from '../schema/schema.ts';
 import { hasColumn, storedDefinition, tableExists } from './catalogue.ts';
 import { migrateChunkStorage } from './chunks.ts';
 import {
@@ -16,7 +16,7 @@ import {
 } from './flashcards.ts';
 import { migrateLessons } from './lessons.ts';
 import { migrateReviewSubject, openLegacyThreads } from './reviews.ts';
-import { addMissingColumns, rebuildTable } from './tables.ts';
+import { addMissingColumns, createLateIndexes, rebuildTable } from './tables.ts';
 
 export interface Opening {
   /** Whether the file knew lessons before this opening. */
@@ -56,6 +56,7 @@ export function runMigrations(database: Database, { hadLessons, reportFts }: Ope
   migrateAgentColumns(database);
   addMissingColumns(database, 'casual_sessions', ['lesson_id']);
   addMissingColumns(database, 'casual_sessions', ['wrapup_count']);
+  for (const table of Object.keys(TABLES) as TableName[]) createLateIndexes(database, table);
 
   if (tableExists(database, 'mastery_daily')) {
     database.exec('DROP TABLE mastery_daily');

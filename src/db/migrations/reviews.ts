@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
 import { columnsOf } from './catalogue.ts';
-import { addMissingColumns, createLateIndexes, rebuildTable } from './tables.ts';
+import { addMissingColumns, rebuildTable } from './tables.ts';
 
 interface Thread {
   card_id: number | null;
@@ -49,7 +49,6 @@ export function migrateReviewSubject(database: Database): void {
       log.info(`[DB] Migration: rebuilt ${table} with nullable card_id and node_id`);
     } else {
       addMissingColumns(database, table, ['node_id']);
-      createLateIndexes(database, table);
     }
   }
 }

@@ -3,7 +3,7 @@ export interface TableDefinition {
   /** Column name → its SQL definition. */
   columns: Record<string, string>;
   constraint?: string;
-  /** Index name → the indexed columns. */
+  /** Index name → the indexed columns, and after WHERE the indexed rows. */
   indexes?: Record<string, string>;
   /** Indexes on columns that older files lack: the migrations create them once the column is there. */
   lateIndexes?: Record<string, string>;
@@ -23,6 +23,9 @@ export function createTableSql(name: string, { columns, constraint }: TableDefin
 
 export function createIndexesSql(table: string, indexes: Record<string, string> = {}): string {
   return Object.entries(indexes)
-    .map(([name, columns]) => `CREATE INDEX IF NOT EXISTS ${name} ON ${table}(${columns});`)
+    .map(([name, definition]) => {
+      const [columns, rows] = definition.split(' WHERE ');
+      return `CREATE INDEX IF NOT EXISTS ${name} ON ${table}(${columns})${rows ? ` WHERE ${rows}` : ''};`;
+    })
     .join('\n');
 }

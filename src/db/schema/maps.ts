@@ -41,6 +41,7 @@ export const MAP_TABLES = {
       updated_at: 'INTEGER NOT NULL',
     },
     indexes: { idx_nodes_mindmap: 'mindmap_id', idx_nodes_parent: 'parent_id' },
+    lateIndexes: { idx_nodes_no_cards: 'id WHERE no_cards <> 0' },
   },
   edges: {
     columns: {

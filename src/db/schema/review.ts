@@ -37,7 +37,8 @@ export const REVIEW_TABLES = {
     },
     indexes: { idx_flashcards_node: 'node_id', idx_flashcards_segment: 'segment_id' },
     lateIndexes: {
-      idx_flashcards_next_review: 'next_review',
+      // Holds all that due lists and counts ask.
+      idx_flashcards_due: 'next_review, collected, importance, node_id',
       idx_flashcards_session: 'session_id',
       idx_flashcards_lesson: 'lesson_id',
     },

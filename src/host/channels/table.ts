@@ -6,11 +6,13 @@ import type { Channel, ChannelHandler } from '../../shared/api/desktopApi.ts';
 import { agentHandlers } from './agents.ts';
 import { aiHandlers } from './ai.ts';
 import { builtinHandlers } from './builtin.ts';
+import { coverageHandlers } from './coverage.ts';
 import { dbHandlers } from './db.ts';
 import { guarded } from './guarded.ts';
 import { kbHandlers } from './kb.ts';
 import { learningHandlers } from './learning.ts';
 import { promptHandlers } from './prompts.ts';
+import { reviewHandlers } from './review.ts';
 import { settingsHandlers } from './settings.ts';
 import { speechHandlers } from './speech.ts';
 import { systemHandlers } from './system.ts';
@@ -26,6 +28,8 @@ const handlers: HandlerTable = {
   ...aiHandlers,
   ...kbHandlers,
   ...learningHandlers,
+  ...reviewHandlers,
+  ...coverageHandlers,
   ...promptHandlers,
   ...speechHandlers,
 };

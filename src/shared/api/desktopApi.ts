@@ -6,11 +6,13 @@
 import type { AgentChannels } from './agents.ts';
 import type { AiChannels } from './ai.ts';
 import type { BuiltinChannels } from './builtin.ts';
+import type { CoverageChannels } from './coverage.ts';
 import type { DbChannels } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
 import type { KbChannels } from './kb.ts';
 import type { LearningChannels } from './learning.ts';
 import type { PromptChannels } from './prompts.ts';
+import type { ReviewChannels } from './review.ts';
 import type { SettingsChannels } from './settings.ts';
 import type { SpeechChannels } from './speech.ts';
 import type { SystemChannels } from './system.ts';
@@ -25,6 +27,8 @@ export interface ChannelMap
     PromptChannels,
     KbChannels,
     LearningChannels,
+    ReviewChannels,
+    CoverageChannels,
     SpeechChannels {}
 
 export type Channel = keyof ChannelMap;

@@ -1,0 +1,78 @@
+/** Keeps of a model's flashcards those that a learner can answer with one click. */
+import type { ReplyOf } from '../ai/modelFields.ts';
+import type { FLASHCARD_ITEM_SCHEMA } from '../ai/prompts/learning/cards.ts';
+import { normalizeImportance } from '../db/flashcards.ts';
+import { resolveNodeRef } from '../maps/nodeRefs.ts';
+import { log } from '../shared/log.ts';
+import { textOrNumber } from '../shared/looseValues.ts';
+import type { QuestionType } from '../shared/records/flashcard.ts';
+import type { MindmapNode } from '../shared/records/mindmap.ts';
+
+export type CandidateNode = Pick<MindmapNode, 'id' | 'title'>;
+export type ProposedCard = ReplyOf<typeof FLASHCARD_ITEM_SCHEMA>;
+
+export interface GeneratedCard {
+  front: string;
+  back: string;
+  questionType: QuestionType;
+  /** Empty for a statement to be judged. */
+  options: string[];
+  /** One of the options, or 对 or 错. */
+  correctAnswer: string;
+  /** Null when the model named none of the candidates. */
+  nodeId: number | null;
+  /** 1 to 3. */
+  importance: number;
+}
+
+/** `unbound` counts the kept cards that belong to no node. */
+export function validateCards(
+  proposed: readonly ProposedCard[],
+  candidates: readonly CandidateNode[],
+  tag = 'FlashcardGenerator',
+): { cards: GeneratedCard[]; unbound: number } {
+  const cards = proposed.flatMap((item) => {
+    const card = readCard(item, candidates);
+    const fault = faultOf(card);
+    if (fault) log.warn(`[${tag}] ${fault}`);
+    return fault ? [] : (card as GeneratedCard);
+  });
+  return { cards, unbound: cards.filter(({ nodeId }) => nodeId === null).length };
+}
+
+type ReadCard = Omit<GeneratedCard, 'questionType'> & { questionType: QuestionType | null };
+
+function readCard(item: ProposedCard, candidates: readonly CandidateNode[]): ReadCard {
+  const options = item.options.map(textOrNumber).filter(Boolean);
+  const correctAnswer = textOrNumber(item.correct_answer);
+  const questionType = questionTypeOf(item.question_type, options, correctAnswer);
+  return {
+    front: textOrNumber(item.front),
+    back: textOrNumber(item.back),
+    questionType,
+    options: questionType === 'true_false' ? [] : options,
+    correctAnswer,
+    nodeId: resolveNodeRef(item, candidates),
+    // Only the learner decides that something need not be remembered.
+    importance: normalizeImportance(Number(item.importance)) || 1,
+  };
+}
+
+function questionTypeOf(named: unknown, options: string[], correctAnswer: string): QuestionType | null {
+  if (named === 'single_choice' || named === 'true_false') return named;
+  if (options.length >= 2 && options.includes(correctAnswer)) return 'single_choice';
+  return isVerdict(correctAnswer) ? 'true_false' : null;
+}
+
+const isVerdict = (answer: string) => answer === '对' || answer === '错';
+
+function faultOf({ front, back, questionType, options, correctAnswer }: ReadCard): string | null {
+  const start = front.slice(0, 40);
+  if (!front || !back) return '丢弃无效闪卡：front/back 为空';
+  if (!questionType) return `丢弃无法作答的闪卡（非选择/判断题）：${start}`;
+  if (questionType === 'true_false') {
+    return isVerdict(correctAnswer) ? null : `丢弃判断题（correct_answer 非 对/错）：${start}`;
+  }
+  const isAnswerable = options.length >= 2 && options.includes(correctAnswer);
+  return isAnswerable ? null : `丢弃单选题（选项不足或答案不在选项中）：${start}`;
+}

@@ -1,0 +1,158 @@
+/** Flashcards as they are reviewed: which are due, their schedules, and how many there are. */
+import type { ReviewCard, Schedule } from '../../shared/records/flashcard.ts';
+import { ACTIVE_CARD_SQL, uniquePositiveIds, WANTED_CARD_SQL } from '../flashcards.ts';
+import { getDatabase } from '../index.ts';
+import { nowUnixSeconds } from '../time.ts';
+
+const MOST_LISTED = 2000;
+
+const RECORDS = `
+  SELECT f.id, f.course_id, f.segment_id, f.front, f.back, f.question_type, f.options, f.correct_answer,
+    f.state, f.stability, f.difficulty, f.repetitions, f.lapses, f.scheduled_days, f.next_review, f.lesson_id,
+    COALESCE(l.title, '') AS lesson_title, COALESCE(g.title, '') AS segment_title,
+    COALESCE(c.name, '') AS course_name, f.session_id, f.node_id,
+    COALESCE(n.mindmap_id, s.mindmap_id) AS mindmap_id, f.created_at,
+    COALESCE(f.importance, 1) AS importance, COALESCE(f.collected, 0) AS collected
+  FROM flashcards f
+  LEFT JOIN learning_lessons l ON l.id = f.lesson_id
+  LEFT JOIN learning_segments g ON g.id = f.segment_id
+  LEFT JOIN learning_courses c ON c.id = f.course_id
+  LEFT JOIN nodes n ON n.id = f.node_id
+  LEFT JOIN learning_sessions s ON s.id = f.session_id`;
+
+type CardRow = Omit<ReviewCard, 'options'> & { options: string };
+
+function readCards(rest: string, parameters: Record<string, unknown>): ReviewCard[] {
+  const rows = getDatabase().prepare(`${RECORDS} ${rest}`).all(parameters) as CardRow[];
+  return rows.map((row) => ({
+    ...row,
+    question_type: row.question_type === 'single_choice' ? 'single_choice' : 'true_false',
+    options: parseOptions(row.options),
+  }));
+}
+
+function parseOptions(json: string): string[] {
+  try {
+    const options = JSON.parse(json);
+    return Array.isArray(options) ? options : [];
+  } catch {
+    return [];
+  }
+}
+
+export function getReviewCard(id: number): ReviewCard | null {
+  return readCards('WHERE f.id = @id', { id })[0] ?? null;
+}
+
+interface DueFilter {
+  courseId?: number | null;
+  nodeId?: number | null;
+  includeNotDue?: boolean;
+}
+
+/** The cards to review, those never reviewed first, then the longest overdue. */
+export function listDue(limit: number, { courseId, nodeId, includeNotDue }: DueFilter = {}): ReviewCard[] {
+  const conditions = [
+    ACTIVE_CARD_SQL,
+    courseId && 'f.course_id = @courseId',
+    nodeId && 'f.node_id = @nodeId',
+    !includeNotDue && DUE,
+  ].filter(Boolean);
+  // NULL comes first by itself, and only a bare column can be read in the order of its index.
+  return readCards(`WHERE ${conditions.join(' AND ')} ORDER BY f.next_review LIMIT @limit`, {
+    courseId,
+    nodeId,
+    limit,
+    now: nowUnixSeconds(),
+  });
+}
+
+const DUE = '(f.next_review IS NULL OR f.next_review <= @now)';
+
+/** The newest cards, also those out of review. In the keyword, % and _ stand for any characters. */
+export function listCards({
+  courseId,
+  keyword,
+}: {
+  courseId?: number | null;
+  keyword?: string | null;
+}): ReviewCard[] {
+  const words = keyword?.trim();
+  const conditions = [
+    courseId ? 'course_id = @courseId' : 'TRUE',
+    words ? '(front LIKE @pattern OR back LIKE @pattern)' : 'TRUE',
+  ].join(' AND ');
+  // Chosen first: a sort of whole records would carry every text along.
+  return readCards(
+    `WHERE f.id IN (
+       SELECT id FROM flashcards WHERE ${conditions} ORDER BY created_at DESC, id DESC LIMIT ${MOST_LISTED}
+     ) ORDER BY f.created_at DESC, f.id DESC`,
+    { courseId, pattern: `%${words}%` },
+  );
+}
+
+const SCHEDULE = `f.state, f.stability, f.difficulty, f.repetitions, f.lapses, f.scheduled_days, f.next_review,
+  f.last_review`;
+
+export function getSchedule(cardId: number): Schedule | null {
+  const row = getDatabase().prepare(`SELECT ${SCHEDULE} FROM flashcards f WHERE f.id = ?`).get(cardId);
+  return (row as Schedule | undefined) ?? null;
+}
+
+export function saveSchedule(cardId: number, schedule: Schedule): void {
+  getDatabase()
+    .prepare(
+      `UPDATE flashcards SET state = @state, stability = @stability, difficulty = @difficulty,
+         repetitions = @repetitions, lapses = @lapses, scheduled_days = @scheduled_days,
+         next_review = @next_review, last_review = @last_review
+       WHERE id = @cardId`,
+    )
+    .run({ ...schedule, cardId });
+}
+
+export interface NodeCard extends Schedule {
+  node_id: number;
+  /** 1 = takes part in review. */
+  live: number;
+}
+
+/** Every card on a node of the map, by node. */
+export function listMapCards(mindmapId: number): NodeCard[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT f.node_id, ${ACTIVE_CARD_SQL} AS live, ${SCHEDULE} FROM flashcards f
+       WHERE f.node_id IN (SELECT id FROM nodes WHERE mindmap_id = ?) ORDER BY f.node_id`,
+    )
+    .all(mindmapId);
+  return rows as NodeCard[];
+}
+
+/** When each card that takes part in review is due; null = at once. */
+export function liveReviewTimes(): (number | null)[] {
+  const times = getDatabase()
+    .prepare(`SELECT f.next_review FROM flashcards f WHERE ${ACTIVE_CARD_SQL}`)
+    .pluck()
+    .all();
+  return times as (number | null)[];
+}
+
+export function countUncollected(): number {
+  return getDatabase()
+    .prepare(`SELECT COUNT(*) FROM flashcards f WHERE ${WANTED_CARD_SQL} AND COALESCE(f.collected, 0) = 0`)
+    .pluck()
+    .get() as number;
+}
+
+/** With everything that was asked about them. */
+export function deleteCards(cardIds: unknown): number {
+  const ids = JSON.stringify(uniquePositiveIds(cardIds));
+  const database = getDatabase();
+  const deleteOf = (table: string, column: string) =>
+    database.prepare(`DELETE FROM ${table} WHERE ${column} IN (SELECT value FROM json_each(?))`).run(ids);
+  return database.transaction(() => {
+    for (const table of ['review_materials', 'review_messages', 'review_sessions']) {
+      deleteOf(table, 'card_id');
+    }
+    return deleteOf('flashcards', 'id').changes;
+  })();
+}

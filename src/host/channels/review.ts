@@ -1,0 +1,26 @@
+import { changeImportance, collectCards, gradeInReview, removeCards } from '../../cards/cardChanges.ts';
+import { nodeStats, stats } from '../../cards/due.ts';
+import { listCards, listDue } from '../../db/cards/reviewCards.ts';
+import { getCollectedMap } from '../../db/flashcards.ts';
+import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
+import { requireMindmapId } from './arguments.ts';
+
+/** One round of review. */
+const MOST_DUE = 200;
+
+export const reviewHandlers: ChannelGroup<'review'> = {
+  'review:listDue': (courseId, options) =>
+    listDue(MOST_DUE, {
+      courseId,
+      nodeId: options?.node_id,
+      includeNotDue: options?.include_not_due === true,
+    }),
+  'review:nodeStats': (mindmapId) => nodeStats(requireMindmapId(mindmapId)),
+  'review:listAll': (filter) => listCards({ courseId: filter?.course_id, keyword: filter?.keyword }),
+  'review:delete': (cardIds) => ({ deleted: removeCards(cardIds) }),
+  'review:setImportance': (cardIds, importance) => ({ changed: changeImportance(cardIds, importance) }),
+  'review:setCollected': (cardIds, collected) => ({ changed: collectCards(cardIds, collected === true) }),
+  'review:collectedFlags': (cardIds) => Object.fromEntries(getCollectedMap(cardIds)),
+  'review:stats': () => stats(),
+  'review:grade': ({ card_id, rating }) => gradeInReview(card_id, rating),
+};
