@@ -3,6 +3,7 @@
  * JSON), "cut" (half of the JSON), "fenced", "empty", "refuse-503" or "slow-2000" (milliseconds).
  */
 import { setTimeout as delay } from 'node:timers/promises';
+import type { ChatMessage } from '../src/shared/records/prompt.ts';
 import { answerEmbeddingRequest } from './embeddings.ts';
 import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
 import { sampleAnswer } from './sampleAnswers.ts';
@@ -55,7 +56,7 @@ export async function answerModelRequest(
   // A reply that is still to come must not keep the process alive once the service is closed.
   if (behaviour === 'slow') await delay(Number(amount), undefined, { ref: false });
   const prompt = messages.findLast((message) => message.role === 'user')?.content ?? '';
-  const answer = ownAnswer(prompt, request) ?? sampleAnswer(prompt);
+  const answer = ownAnswer(prompt, request) ?? sampleAnswer(prompt, messages as ChatMessage[]);
   if (answer === null) return { status: 400, body: refusal('这个假模型还没有这类请求的示例回答') };
   const text = distort(typeof answer === 'string' ? answer : JSON.stringify(answer, null, 2), behaviour!);
   const sent = messages.reduce((sum, message) => sum + message.content.length, 0);

@@ -1,4 +1,4 @@
-/** For tests: a lesson of three steps on a map of its own, and a tutor who says what the test lets him say. */
+/** For tests: a lesson of three steps, the second resting on the first, on a map of its own, whose tutor says what the test lets him say. */
 import type { ModelRequest } from '../../fakes/modelProvider.ts';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { addLesson, courseWithTexts } from '../course/course.fixture.ts';
@@ -9,7 +9,8 @@ import type { LearningSession, Lesson } from '../shared/records/learning.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import { createSession } from './sessions.ts';
 
-type Answer = unknown | ((messages: ChatMessage[]) => unknown);
+/** Who speaks through the model: the examiner makes the flashcards. */
+type Speaker = 'tutor' | 'classmate' | 'learner' | 'examiner';
 
 export interface Class {
   engine: Engine;
@@ -17,10 +18,10 @@ export interface Class {
   /** The root of the map. */
   rootId: number;
   session: () => LearningSession;
-  /** What the tutor answers, one after the other; the last answer stays. */
-  tutor: (...answers: Answer[]) => void;
-  /** The messages of every request to the tutor, without the rules and the schema. */
-  asked: () => ChatMessage[][];
+  /** What somebody answers, one after the other; the last answer stays. */
+  answer: (speaker: Speaker, ...answers: unknown[]) => void;
+  /** The messages of every request to somebody, without the rules and the schema. */
+  asked: (speaker: Speaker) => ChatMessage[][];
   close: () => Promise<void>;
 }
 
@@ -30,27 +31,35 @@ export async function openClass(): Promise<Class> {
   const root = engine.node({ title: '光合作用', node_type: 'root' });
   const { courseId, segments } = courseWithTexts(['光反应', '暗反应']);
   const { id } = addLesson(courseId, [{ segment_id: segments[0]! }]);
-  saveLessonPlan(id, lessonPlan([planStep(1), planStep(2, [1]), planStep(3, [1])]));
+  saveLessonPlan(id, lessonPlan([planStep(1), planStep(2, [1]), planStep(3)]));
   const { id: sessionId } = createSession(courseId, root.mindmap_id, id);
-  let answers: Answer[] = [{ action: 'explain', reply: '讲一段。' }];
+  const answers: Partial<Record<Speaker, unknown[]>> = {
+    tutor: [{ action: 'explain', reply: '讲一段。' }],
+    examiner: [{ flashcards: [] }],
+  };
   engine.model.answer = (_, request) => {
-    if (!isForTutor(request)) return null;
-    const answer = answers.length > 1 ? answers.shift() : answers[0];
-    return typeof answer === 'function' ? answer(request.body.messages) : answer;
+    const list = answers[speakerOf(request)] ?? [];
+    return list.length > 1 ? list.shift() : (list[0] ?? '');
   };
   return {
     engine,
     lesson: getLesson(id)!,
     rootId: root.id,
     session: () => getSession(sessionId)!,
-    tutor: (...next) => {
-      answers = next;
+    answer: (speaker, ...next) => {
+      answers[speaker] = next;
     },
-    asked: () =>
-      engine.model.requests.filter(isForTutor).map(({ body }) => (body.messages as ChatMessage[]).slice(2)),
+    asked: (speaker) =>
+      engine.model.requests
+        .filter((request) => speakerOf(request) === speaker)
+        .map(({ body }) => body.messages.slice(2) as ChatMessage[]),
     close: engine.close,
   };
 }
 
-const isForTutor = ({ body }: ModelRequest) =>
-  body.messages.some(({ role, content }) => role === 'system' && content.startsWith('【课程纵览】'));
+function speakerOf({ body: { messages } }: ModelRequest): Speaker {
+  const last = messages.at(-1)!.content;
+  if (last.startsWith('【轮到你说话】')) return 'learner';
+  if (last.startsWith('【老师刚讲完这段】')) return 'classmate';
+  return last.startsWith('{') ? 'examiner' : 'tutor';
+}

@@ -18,9 +18,11 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   const transcript = heard(session.messages);
   const justTaught = transcript.pop();
   if (justTaught?.role !== 'assistant' || justTaught.content.trim() === '') return [];
+  const { step } = justTaught;
   const questions = await askStudyBuddy(transcript, justTaught.content.trim());
-  if (questions.length > 0) appendMessages(sessionId, questions);
-  return questions;
+  const messages = questions.map((question) => ({ ...question, step }));
+  if (messages.length > 0) appendMessages(sessionId, messages);
+  return messages;
 }
 
 /** Without quizzes, which are nobody's words, and without announcements, which give no reasons yet. */

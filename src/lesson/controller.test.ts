@@ -4,6 +4,7 @@ import { createAgent } from '../db/agents.ts';
 import { deleteLessonRow, saveLessonPlan } from '../db/course/lessons.ts';
 import { getDatabase } from '../db/index.ts';
 import { deleteBranches } from '../db/maps/edits.ts';
+import { deleteMindmap } from '../db/maps/mindmaps.ts';
 import { appendMessages } from '../db/sessions.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { type Class, openClass } from './class.fixture.ts';
@@ -26,11 +27,11 @@ const card = (title: string, more = {}) => ({
   ...more,
 });
 /** The text of the last request that begins with a label. */
-const told = (label: string, request = lesson.asked().at(-1)!) =>
+const told = (label: string, request = lesson.asked('tutor').at(-1)!) =>
   request.find(({ content }) => content.startsWith(label))?.content ?? '';
 
 test('the first turn opens the class, and going on with it asks nobody', async () => {
-  lesson.tutor({ action: 'preview_segment', reply: '先看光反应。' });
+  lesson.answer('tutor', { action: 'preview_segment', reply: '先看光反应。' });
   const { id } = lesson.session();
   const first = await startSession(id);
   expect(first.session.messages).toEqual([]);
@@ -61,7 +62,7 @@ test.each([
 ])(
   '"%s" with a completed step %s after "%s" leads to step %i',
   async (correctness, completed, answer, step) => {
-    lesson.tutor(explain({ correctness, step_completed: completed }));
+    lesson.answer('tutor', explain({ correctness, step_completed: completed }));
     await send(answer, { classmateQuestions: ['为什么？'], classmateIndices: [] });
     const { current_step_index, messages } = lesson.session();
     expect(current_step_index).toBe(step);
@@ -80,7 +81,7 @@ test('two turns at once lose nothing of each other', async () => {
 });
 
 test('a class that the tutor has ended stays as it is when the learner ends it again', async () => {
-  lesson.tutor({ action: 'complete_session' });
+  lesson.answer('tutor', { action: 'complete_session' });
   const { reply, session } = await send('下课');
   expect(reply).toMatchObject({ content: '本节课到此结束。' });
   expect(reply).not.toHaveProperty('step');
@@ -91,6 +92,12 @@ test('a class that the tutor has ended stays as it is when the learner ends it a
   expect(getDatabase().prepare('SELECT lesson_id FROM study_log').pluck().all()).toEqual([lesson.lesson.id]);
   await expect(send('还在吗')).rejects.toThrow('会话已结束');
   await expect(startSession(session.id)).rejects.toThrow('会话已结束');
+});
+
+test('the words of cards that have no map any more are still heard', async () => {
+  deleteMindmap(lesson.session().mindmap_id!);
+  lesson.answer('tutor', explain({ reply: '', node_proposals: [card('光反应')], playbill: ['光反应'] }));
+  expect((await send('继续')).reply).toMatchObject({ content: '讲光反应。', playbackSource: 'reply' });
 });
 
 test('each lesson has its own class, which is gone on with while it is open', async () => {
@@ -126,7 +133,8 @@ describe('what the tutor reads', () => {
   });
 
   test('is the map of the step’s beginning with his changes since, until others have changed it', async () => {
-    lesson.tutor(
+    lesson.answer(
+      'tutor',
       explain({ step_completed: false, node_proposals: [card('光反应')], playbill: ['光反应'] }),
       explain({ step_completed: false }),
     );
@@ -151,7 +159,7 @@ describe('what the tutor reads', () => {
     ];
     appendMessages(lesson.session().id, said);
     await send('继续', { classmateIndices: [2], classmateQuestions: ['现在问'] });
-    const transcript = lesson.asked()[0]!.slice(-3);
+    const transcript = lesson.asked('tutor')[0]!.slice(-3);
     expect(transcript.map(({ role, content }) => [role, content.split('\n')[0]])).toEqual([
       ['user', '[同学]'],
       ['user', '[随堂测验]'],
@@ -164,24 +172,24 @@ describe('what the tutor reads', () => {
 
 describe('a tutor who asks for material', () => {
   test('gets it eight times at most', async () => {
-    lesson.tutor(explain({ load_nodes: [lesson.rootId], reply: '还要' }));
+    lesson.answer('tutor', explain({ load_nodes: [lesson.rootId], reply: '还要' }));
     expect((await send('继续')).reply!.content).toBe('还要');
-    expect(lesson.asked()).toHaveLength(9);
-    expect(told('（这一段是系统', lesson.asked()[1])).toContain(`【节点详细信息】`);
+    expect(lesson.asked('tutor')).toHaveLength(9);
+    expect(told('（这一段是系统', lesson.asked('tutor')[1])).toContain(`【节点详细信息】`);
     expect(told('（这一段是系统').split(`【#${lesson.rootId} `)).toHaveLength(2);
   });
 
   test('is not asked again for the page that he has before him', async () => {
-    lesson.tutor(explain({ load_page: 1, load_page_size: 10, load_nodes: [], search_kb: ' ' }));
+    lesson.answer('tutor', explain({ load_page: 1, load_page_size: 10, load_nodes: [], search_kb: ' ' }));
     await send('继续');
-    expect(lesson.asked()).toHaveLength(1);
+    expect(lesson.asked('tutor')).toHaveLength(1);
   });
 });
 
 describe('a reply that lacks something', () => {
   test('gets its structure mended by a request of its own', async () => {
     const broken = '{"action":"explain","reply":"甲"},"reason":"乙"}';
-    lesson.tutor(broken);
+    lesson.answer('tutor', broken);
     const { answer } = lesson.engine.model;
     lesson.engine.model.answer = (prompt, request) =>
       prompt === broken ? '{"action":"explain","reply":"甲","reason":"乙"}' : answer(prompt, request);
@@ -195,13 +203,14 @@ describe('a reply that lacks something', () => {
       slides: [{ title: '页', body: '正文', steps: [{ say: ' ' }] }],
     });
     lesson.engine.node({ title: '别的', parent_id: lesson.rootId });
-    lesson.tutor(
+    lesson.answer(
+      'tutor',
       explain({ reply: '', node_proposals: [mute] }),
       explain({ reply: '', node_proposals: [card('光反应', { parent_id: 999 })], playbill: ['光反应'] }),
       { node_proposals: [card('光反应')] },
     );
     const { reply, appliedNodeChanges } = await send('继续');
-    expect(lesson.asked().map((request) => request.at(-1)!.content.slice(0, 9))).toEqual([
+    expect(lesson.asked('tutor').map((request) => request.at(-1)!.content.slice(0, 9))).toEqual([
       '【用户最新回答】\n',
       '上一份输出里，有幻',
       '【上一轮 node',
@@ -216,7 +225,7 @@ describe('a reply that lacks something', () => {
     ['prose', '光合作用需要光。', '光合作用需要光。'],
     ['nothing to say', { action: 'explain', reply: ' ' }, null],
   ])('may be %s', async (_, answer, content) => {
-    lesson.tutor(answer);
+    lesson.answer('tutor', answer);
     if (content) expect((await send('继续')).reply!.content).toBe(content);
     else {
       await expect(send('继续')).rejects.toThrow('教学回合返回空结果');

@@ -1,6 +1,7 @@
 /** Runs a class: opens a lesson, takes the learner's words to the tutor, and ends it. */
 
 import { limits } from '../ai/prompts/limits.ts';
+import { getDefaultProvider } from '../ai/providers.ts';
 import { isPrepared, prepare } from '../course/preparer.ts';
 import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
@@ -8,7 +9,9 @@ import { closeSession, findOpenSession, reopenSession } from '../db/sessions.ts'
 import { markLessonDone } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
 import type { LearningSession, Lesson, TurnResult } from '../shared/records/learning.ts';
+import { makeSessionCards } from './classCards.ts';
 import { proposeNodes } from './nodeProposer.ts';
+import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, requireOpenSession, requireSession } from './sessions.ts';
 import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
 
@@ -33,6 +36,7 @@ export async function startSession(sessionId: number, { resume = false } = {}): 
   if (!lesson) return endWithoutLesson(session);
   if (resume) return resumeSession(session, lesson);
   requireOpenSession(sessionId);
+  getDefaultProvider();
   return openLesson(sessionId, lesson, '开始上课');
 }
 
@@ -43,6 +47,7 @@ export async function switchLesson(sessionId: number, lessonId: number): Promise
   if (lesson?.course_id !== session.course_id) throw new Error('目标课不存在');
   const open = findOpenSession(lessonId);
   if (open) return silentResult(open, lesson);
+  getDefaultProvider();
   const { id } = createSession(lesson.course_id, session.mindmap_id, lessonId);
   return openLesson(id, lesson, '进入新课');
 }
@@ -55,10 +60,23 @@ export async function sendMessage(
   const session = requireOpenSession(sessionId);
   const lesson = bindLesson(session);
   if (!lesson) return endWithoutLesson(session);
-  const answered = await askTutor(session, lesson, stepIndex ?? session.current_step_index, words);
+  const step = stepIndex ?? session.current_step_index;
+  const answered = await askTutor(session, lesson, step, words);
   const decision = await decide(answered);
-  if (answered.turn.action === 'complete_session') completeSession(sessionId, isAttended);
-  return keepTurn(answered, decision);
+  const endsClass = answered.turn.action === 'complete_session';
+  if (endsClass) completeSession(sessionId, isAttended);
+  const result = keepTurn(answered, decision);
+  if (endsClass) return result;
+
+  const quiz = await addQuiz({
+    session: result.session,
+    lesson,
+    taught: result.reply!.content,
+    changes: result.appliedNodeChanges,
+    stepIndex: step,
+    finished: decision.stepDone ? answered.steps[step]! : null,
+  });
+  return quiz ? { ...result, quiz } : result;
 }
 
 /** Ends a class. One that has ended already stays as it is. */
@@ -67,6 +85,7 @@ export function completeSession(sessionId: number, isAttended = true): void {
   if (isAttended) markLessonDone(session);
   if (session.status === 'completed') return;
   closeSession(sessionId, isAttended);
+  void makeSessionCards(session);
 }
 
 async function decide({

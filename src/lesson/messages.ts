@@ -38,7 +38,7 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
     const said: SessionMessage[] = learner.answer.trim()
       ? [{ role: 'user', content: learner.answer, step, llmLogId: learner.logId }]
       : [];
-    return [...withAsked(stored, learner.classmateIndices ?? []), ...said, tutor];
+    return [...withAsked(stored, learner.classmateIndices ?? [], step), ...said, tutor];
   });
   return tutor;
 }
@@ -52,12 +52,16 @@ export function nextUndoMarkerId(stored: readonly SessionMessage[]): number {
   return lastMarker;
 }
 
-/** The learner has asked these classmates' questions aloud. */
-function withAsked(messages: SessionMessage[], indices: readonly number[]): SessionMessage[] {
+/** The learner has asked these classmates' questions aloud: from now on they belong to the step where they are answered. */
+function withAsked(
+  messages: SessionMessage[],
+  indices: readonly number[],
+  step: number | undefined,
+): SessionMessage[] {
   const marked = [...messages];
   for (const index of indices) {
     const question = marked[index];
-    if (question?.role === 'buddy') marked[index] = { ...question, asked: true };
+    if (question?.role === 'buddy') marked[index] = { ...question, asked: true, step };
     else log.warn(`[LearningController] 学伴提问的下标 ${index} 已不对应学伴消息，跳过这条`);
   }
   return marked;

@@ -7,6 +7,7 @@ import { listOutline } from '../db/maps/mindmaps.ts';
 import { getSession, updateSession } from '../db/sessions.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import type { NodeProposal } from '../maps/nodeProposals.ts';
+import { slideSpeechText } from '../shared/deckText.ts';
 import { renderMathAsText } from '../shared/mathText.ts';
 import type {
   LearningSession,
@@ -93,7 +94,11 @@ export function keepTurn({ session, words, turn, ...answered }: Answered, decisi
   const { step, stepDone } = decision;
   const { id, mindmap_id } = session;
   const changes = mindmap_id === null ? [] : applyNodeChangesWithUndo(mindmap_id, decision.proposals);
-  const spoken = composeMessage(mindmap_id, turn, renderMathAsText(decision.reply).trim(), changes);
+  const compose = (reply: string) =>
+    composeMessage(mindmap_id, turn, renderMathAsText(reply).trim(), changes);
+  const said = compose(decision.reply);
+  // On a map that is gone the cards can't be played: their words are still the lesson.
+  const spoken = said.content ? said : compose(lectureOf(decision.proposals));
   if (!spoken.content && changes.length === 0) throw new Error('教学回合返回空结果');
 
   if (decision.isJudged) advance(id, steps, stepDone ? stepIndex : null);
@@ -115,6 +120,9 @@ export function keepTurn({ session, words, turn, ...answered }: Answered, decisi
     ...(reply.nodeChanges && { undoMarkerId: reply.nodeChanges.markerId }),
   };
 }
+
+const lectureOf = (proposals: readonly NodeProposal[]) =>
+  proposals.flatMap(({ slides = [] }) => slides.map(slideSpeechText)).join('\n\n');
 
 /** Goes to the first step that is not done, also when none was finished: another turn may have come in between. */
 function advance(sessionId: number, steps: readonly PlanStep[], finished: number | null): void {

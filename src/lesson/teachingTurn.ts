@@ -1,5 +1,6 @@
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { asText, trimmedText } from '../shared/looseValues.ts';
+import { TEACHING_ACTIONS } from '../shared/records/learning.ts';
 import { type OverviewPage, turnPage } from './courseOverview.ts';
 
 /** What the tutor does in one turn, as far as it can be read from his reply. */
@@ -33,11 +34,15 @@ export interface TutorAnswer {
   logId: number | null;
 }
 
+/** The transcript shows the tutor his own words behind his action, and some models copy that. */
+const SPEAKER_TAG = new RegExp(`^\\s*\\[(${TEACHING_ACTIONS.join('|')})\\]\\s*`);
+
 export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
   const { load_page: page, load_page_size: size, step_completed: stepCompleted } = fields;
+  const reply = asText(fields.reply);
   return {
-    action: trimmedText(fields.action) || 'explain',
-    reply: asText(fields.reply),
+    action: trimmedText(fields.action) || (SPEAKER_TAG.exec(reply)?.[1] ?? 'explain'),
+    reply: reply.replace(SPEAKER_TAG, ''),
     isCorrect: fields.correctness === 'correct',
     ...(typeof stepCompleted === 'boolean' && { stepCompleted }),
     wanted: {

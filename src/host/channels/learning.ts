@@ -15,19 +15,18 @@ import {
   recallMessages,
   updateSession,
 } from '../../db/sessions.ts';
+import { listPreclass, startPreclass, stopPreclass, yieldToHuman } from '../../lesson/aiLearner.ts';
 import { buddyAsk } from '../../lesson/classmate.ts';
 import { completeSession, sendMessage, startSession, switchLesson } from '../../lesson/controller.ts';
+import { answerQuiz } from '../../lesson/paper.ts';
 import { repairTurnMessage } from '../../lesson/repair.ts';
 import { createSession } from '../../lesson/sessions.ts';
+import type { LearnerWords } from '../../lesson/teach.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import type { LearnerTurn } from '../../shared/api/learning.ts';
 import { asText } from '../../shared/looseValues.ts';
 import type { TurnResult } from '../../shared/records/learning.ts';
 import { preWarmPlayback } from '../../speech/tts/preWarm.ts';
-
-const notYet = (): never => {
-  throw new Error('这一项正在搭建');
-};
 
 /** What the tutor has said is made audible while the page gets to read it. */
 function spoken(result: TurnResult): TurnResult {
@@ -35,14 +34,20 @@ function spoken(result: TurnResult): TurnResult {
   return result;
 }
 
-function learnerWords({ answer, history, buddy_indices, buddy_questions, teach_mode }: LearnerTurn) {
+function learnerWords(turn: Partial<LearnerTurn>): LearnerWords {
   return {
-    answer: asText(answer),
-    history,
-    classmateIndices: buddy_indices,
-    classmateQuestions: buddy_questions,
-    teachMode: teach_mode,
+    answer: asText(turn.answer),
+    history: turn.history,
+    classmateIndices: turn.buddy_indices,
+    classmateQuestions: turn.buddy_questions,
+    teachMode: turn.teach_mode,
   };
+}
+
+/** The step of the plan to which a message belongs, or that the class has reached. */
+function stepOf(sessionId: number, messageIndex = -1): number | undefined {
+  const session = getSession(sessionId);
+  return session?.messages[messageIndex]?.step ?? session?.current_step_index;
 }
 
 export const learningHandlers: ChannelGroup<'learning'> = {
@@ -67,21 +72,39 @@ export const learningHandlers: ChannelGroup<'learning'> = {
   },
   'learning:listSessions': listSessions,
   'learning:listSessionHistory': listSessionHistory,
-  'learning:startSession': async (id, options) => spoken(await startSession(id, options)),
-  'learning:switchLesson': async (id, lessonId) => spoken(await switchLesson(id, lessonId)),
-  'learning:sendMessage': async (turn) => spoken(await sendMessage(turn.session_id, learnerWords(turn))),
-  'learning:answerQuiz': notYet,
+  'learning:startSession': async (id, options) => {
+    if (!options?.resume) yieldToHuman(id);
+    return spoken(await startSession(id, options));
+  },
+  'learning:switchLesson': async (id, lessonId) => {
+    yieldToHuman(id);
+    return spoken(await switchLesson(id, lessonId));
+  },
+  'learning:sendMessage': async (turn) => {
+    yieldToHuman(turn.session_id, stepOf(turn.session_id));
+    return spoken(await sendMessage(turn.session_id, learnerWords(turn)));
+  },
+  'learning:answerQuiz': async (paper) => {
+    const { session_id, message_index, picks } = paper;
+    yieldToHuman(session_id, stepOf(session_id, message_index));
+    return spoken(await answerQuiz(session_id, message_index, picks, learnerWords(paper)));
+  },
   'learning:completeSession': (id) => {
+    yieldToHuman(id);
     completeSession(id);
     return true;
   },
   'learning:recallMessage': (id, messages, index) => {
+    yieldToHuman(id);
     recallMessages(id, messages, index);
     return getSession(id);
   },
   'learning:repairTurnMessage': repairTurnMessage,
   'learning:buddyAsk': buddyAsk,
-  'learning:startPreclass': notYet,
-  'learning:stopPreclass': notYet,
-  'learning:listPreclass': notYet,
+  'learning:startPreclass': startPreclass,
+  'learning:stopPreclass': (id, step) => {
+    stopPreclass(id, step ?? undefined);
+    return true;
+  },
+  'learning:listPreclass': listPreclass,
 };

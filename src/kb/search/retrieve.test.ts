@@ -111,6 +111,14 @@ it('fills the budget, and leaves out what the caller has', async () => {
   expect(others.stats).toMatchObject({ droppedDuplicate: 1, droppedByBudget: 1 });
 });
 
+it('knows a passage of the caller again when a heading was put between its sections', async () => {
+  const section = '光合作用在叶绿体里进行。'.repeat(5);
+  await store([{ text: `${section}\n\n书 > 第二节\n\n乙` }, { text: '光合作用需要光' }]);
+  const excludeText = `# 第一节\n\n${section}\n\n# 第二节\n\n乙`;
+  const { chunks } = await retrieve(kbId, '光合作用', { excludeText });
+  expect(chunks.map(({ content }) => content)).toEqual(['光合作用需要光']);
+});
+
 it('finds words of two characters by reading, those with more of them first', async () => {
   const [once, , thrice] = await store([{ text: '细胞' }, { text: '100%' }, { text: '细胞和细胞，细胞' }]);
   const { chunks } = await retrieve(kbId, '细胞 是 什么');

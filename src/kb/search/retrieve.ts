@@ -24,6 +24,8 @@ const DEFAULT_MAX_TOKENS = 3000;
 const LEAST_MAX_TOKENS = 200;
 /** What stands at the beginning of a passage tells whether the caller has it already. */
 const DUPLICATE_PREFIX = 200;
+/** A shorter first paragraph can begin many passages. */
+const DUPLICATE_PARAGRAPH = 40;
 /** Candidates for each place in the result, so that long ones can give way. */
 const CANDIDATES_PER_PLACE = 3;
 
@@ -95,7 +97,7 @@ async function find(
     return [{ ...passage, score: scores.get(id) ?? 0, rrfScore: score, ...ranks }];
   });
   const { excludeText = '' } = options;
-  const fresh = known.filter(({ content }) => !excludeText.includes(content.slice(0, DUPLICATE_PREFIX)));
+  const fresh = known.filter(({ content }) => !isIn(excludeText, content));
   stats.droppedDuplicate = known.length - fresh.length;
 
   const topK = Math.max(1, options.topK ?? DEFAULT_TOP_K);
@@ -111,6 +113,15 @@ async function find(
         : '没有任何块被召回';
   }
   return kept;
+}
+
+/** Short sections are joined into one passage with a heading between them, which their own text doesn't have there. */
+function isIn(text: string, passage: string): boolean {
+  const [paragraph = ''] = passage.split('\n\n', 1);
+  return (
+    text.includes(passage.slice(0, DUPLICATE_PREFIX)) ||
+    (paragraph.length >= DUPLICATE_PARAGRAPH && text.includes(paragraph))
+  );
 }
 
 async function searchVectors(

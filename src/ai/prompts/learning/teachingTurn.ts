@@ -89,7 +89,7 @@ const UNIFIED_TURN_SCHEMA = {
     playbill: {
       type: 'array',
       description:
-        '播放脚本：这一回合的卡片，按讲课的先后排列，系统依次播放。node_proposals 的每一条恰好出现一次，漏列的会接在最后播放。讲到先前的概念时，列入已有的卡片，不另外复述。只有一张卡也不展示时才省略。',
+        '播放脚本：这一回合的卡片，按讲课的先后排列，系统依次播放。这一回合新建的、带 slides 的卡片恰好各出现一次，漏列的会接在最后播放；update 和 move 的旧卡不列就不播放。讲到先前的概念时，列入已有的卡片，不另外复述。只有一张卡也不展示时才省略。',
       items: {
         ...NODE_REFERENCE,
         description:

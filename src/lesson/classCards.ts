@@ -1,0 +1,65 @@
+/** The flashcards that a class leaves behind. They enter review when the learner collects them. */
+import { broadcast } from '../base/events.ts';
+import { generateForSessionEnd } from '../cards/generate.ts';
+import type { GeneratedCard } from '../cards/validateCards.ts';
+import { lessonSourceText } from '../course/lessonSource.ts';
+import { insertFlashcard, listLessonFlashcards } from '../db/flashcards.ts';
+import { getDatabase } from '../db/index.ts';
+import { listOutline } from '../db/maps/mindmaps.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
+import { log } from '../shared/log.ts';
+import type { LearningSession, Lesson, QuizQuestion } from '../shared/records/learning.ts';
+import { lessonOf } from './sessions.ts';
+
+export function insertClassCards(
+  { id, course_id, current_segment_id }: LearningSession,
+  lesson: Lesson | null,
+  cards: readonly GeneratedCard[],
+): QuizQuestion[] {
+  const insert = ({ front, back, questionType, options, correctAnswer, nodeId, importance }: GeneratedCard) =>
+    insertFlashcard({
+      course_id,
+      lesson_id: lesson?.id ?? null,
+      node_id: nodeId,
+      segment_id: current_segment_id ?? 0,
+      session_id: id,
+      front,
+      back,
+      question_type: questionType,
+      options,
+      correct_answer: correctAnswer,
+      importance,
+    });
+  return getDatabase().transaction(() =>
+    cards.map((card) => {
+      const { id: card_id, front, options, node_id } = insert(card);
+      return { card_id, front, question_type: card.questionType, options, node_id };
+    }),
+  )();
+}
+
+/** When a class ends: what was hard in it comes back later. Goes on by itself and never fails. */
+export async function makeSessionCards(session: LearningSession): Promise<void> {
+  try {
+    const lesson = lessonOf(session);
+    const plan = lesson?.lesson_plan ?? null;
+    const nodes = session.mindmap_id === null ? [] : listOutline(session.mindmap_id);
+    const cards = await generateForSessionEnd({
+      lesson: lesson && {
+        title: lesson.title,
+        goal: lesson.goal || plan?.goal || '',
+        plan,
+        sourceText: lessonSourceText(lesson),
+      },
+      messages: session.messages,
+      nodes: nodes.map(({ id, title }) => ({ id, title })),
+      existingCards: lesson ? listLessonFlashcards(lesson.id) : [],
+    });
+    if (cards.length === 0) return;
+    insertClassCards(session, lesson, cards);
+    log.info(`[LearningController] 下课，会话 ${session.id} 出了 ${cards.length} 张巩固卡`);
+    broadcast('review:changed', { card_id: 0, rating: 0 });
+  } catch (error) {
+    log.warn(`[LearningController] 下课巩固卡出失败，这一课没有额外卡片：${errorMessage(error)}`);
+  }
+}

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { appendMessages } from '../db/sessions.ts';
+import type { SessionMessage } from '../shared/records/learning.ts';
+import { type Class, openClass } from './class.fixture.ts';
+import { buddyAsk } from './classmate.ts';
+
+let lesson: Class;
+beforeEach(async () => {
+  lesson = await openClass();
+});
+afterEach(() => lesson.close());
+
+const said = (role: SessionMessage['role'], content: string, more: Partial<SessionMessage> = {}) => ({
+  role,
+  content,
+  ...more,
+});
+
+test('asks for reasons of what was just taught, and nothing twice', async () => {
+  appendMessages(lesson.session().id, [
+    said('assistant', '今天讲光反应。', { action: 'preview_segment' }),
+    said('user', '继续'),
+    said('assistant', '水被光分解。', { action: 'explain' }),
+    said('buddy', '为什么是 水？', { asked: false }),
+    said('buddy', '为什么要光？', { asked: true }),
+    said('assistant', '下一步。', { action: 'preview_segment' }),
+    said('assistant', '氧气来自水。', { action: 'explain', step: 1 }),
+    said('assistant', '【随堂测验】', { action: 'quiz' }),
+  ]);
+  const questions = [
+    ' 为什么\n是水？',
+    5,
+    '',
+    '氧气 为什么来自水？',
+    '氧气为什么来自水？',
+    '甲？',
+    '乙？',
+    '丙？',
+  ];
+  lesson.answer('classmate', { questions });
+  const asked = await buddyAsk(lesson.session().id);
+  expect(asked.map(({ content }) => content)).toEqual(['氧气 为什么来自水？', '甲？', '乙？']);
+  expect(lesson.session().messages.slice(-3)).toEqual(asked);
+  expect(asked[0]).toMatchObject({ asked: false, step: 1 });
+  expect(lesson.asked('classmate')[0]!.map(({ content }) => content)).toEqual([
+    `【课堂记录】
+学习者：继续
+老师：水被光分解。
+我（心里想过、没问出口）：为什么是 水？
+我（已经问出口的）：为什么要光？`,
+    '【老师刚讲完这段】\n氧气来自水。',
+  ]);
+
+  expect(await buddyAsk(lesson.session().id)).toEqual([]);
+  expect(lesson.asked('classmate')).toHaveLength(1);
+});
+
+test('a classmate who has nothing to ask is no failure', async () => {
+  appendMessages(lesson.session().id, [said('assistant', '一'), said('assistant', '二')]);
+  lesson.answer('classmate', '抱歉。');
+  expect(await buddyAsk(lesson.session().id)).toEqual([]);
+  expect(lesson.session().messages).toHaveLength(2);
+});
