@@ -3,15 +3,20 @@ import { nodeProposer } from '../ai/prompts/learning/nodeProposer.ts';
 import { getNode, listNodes } from '../db/maps/mindmaps.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { markdownToSlides, parseDeck } from '../shared/deck.ts';
-import type { LearningSession, Segment } from '../shared/records/learning.ts';
+import type { LearningSession, Segment, SessionMessage } from '../shared/records/learning.ts';
 
 const SOURCE_MAX_CHARS = 50_000;
 const RECENT_MESSAGES = 20;
 
-/** For a tutor who wants to tidy the map and has not said how. */
-export async function proposeNodes(session: LearningSession, segment: Segment): Promise<NodeProposal[]> {
+/** For a tutor who wants to tidy the map and has not said how. The learner may have just told what he wants. */
+export async function proposeNodes(
+  session: LearningSession,
+  segment: Segment,
+  answer: string,
+): Promise<NodeProposal[]> {
   const { id, course_id, current_lesson_id, current_step_index, mindmap_id } = session;
-  const recent = session.messages.slice(-RECENT_MESSAGES);
+  const said: SessionMessage[] = [...session.messages, { role: 'user', content: answer }];
+  const recent = said.slice(-RECENT_MESSAGES);
   const nodes = mindmap_id === null ? [] : listNodes(mindmap_id);
   const { fields } = await askModel({
     title: '学习 · 导图建议',

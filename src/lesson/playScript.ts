@@ -4,6 +4,7 @@ import { parseDeck } from '../shared/deck.ts';
 import { slideSpeechText } from '../shared/deckText.ts';
 import { log } from '../shared/log.ts';
 import { playbillTitles, resolvePlaybillNodeRef } from '../shared/playback/playbill.ts';
+import { taughtChanges } from '../shared/playback/script.ts';
 import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
 import type { TeachingTurn } from './teachingTurn.ts';
 
@@ -23,7 +24,7 @@ export function composeMessage(
     }
     return { content: content || reply, playbill: played.map((nodeRef) => ({ nodeRef })) };
   }
-  const slides = joined(taught(changes).map(({ nodeId }) => cardText(nodeId)));
+  const slides = joined(taughtChanges(changes).map(({ nodeId }) => cardText(nodeId)));
   if (slides && reply) {
     return action === 'explain'
       ? { content: `${slides}\n\n${reply}`, playbackSource: 'slides_then_reply', playbackText: reply }
@@ -31,9 +32,6 @@ export function composeMessage(
   }
   return { content: slides || reply, playbackSource: slides ? 'slides' : 'reply' };
 }
-
-/** A card that has only found another place has nothing new to say. */
-const taught = (changes: readonly NodeChange[]) => changes.filter(({ type }) => type !== 'move');
 
 /** The cards that the tutor names, then those of the turn that he has forgotten. Without a list of his there is none. */
 function resolvePlaybill(

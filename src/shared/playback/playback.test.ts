@@ -104,6 +104,12 @@ describe('the script of a turn', () => {
   it('orders changed nodes as the map reads, unless the turn gave an order', () => {
     expect(played(buildPlaybackSteps(changes(4, 5, 4), nodes))).toEqual([5, 4]);
     expect(played(buildPlaybackSteps([{ nodeId: 4 }, { nodeId: 5, teachOrder: 1 }], nodes))).toEqual([4, 5]);
+    const [moved, updated] = [
+      { nodeId: 4, type: 'move' },
+      { nodeId: 5, type: 'update' },
+    ];
+    expect(played(buildPlaybackSteps([moved, updated], nodes))).toEqual([5]);
+    expect(played(buildPlaybackSteps([updated, { nodeId: 4, type: 'create' }], nodes))).toEqual([4]);
   });
 });
 

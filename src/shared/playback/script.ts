@@ -53,7 +53,6 @@ export interface PlaybillEntry {
 /** What of a turn's node change decides whether and when the node is played. */
 export interface PlayedChange {
   readonly nodeId: number;
-  /** A card that was only moved has nothing new to say. */
   readonly type?: string;
   readonly teachOrder?: number | null;
 }
@@ -99,11 +98,21 @@ export function nodePlaybackScript(node: MindmapNode, slideIndex: number | null)
   return { steps: step && pages.length > 0 ? [{ ...step, pages }] : [] };
 }
 
+/**
+ * What a turn has to say: the cards that it has made, or else those that it has written on, old pages and all. A card that
+ * was only moved says nothing new.
+ */
+export function taughtChanges<Change extends PlayedChange>(changes: readonly Change[]): Change[] {
+  const written = changes.filter(({ type }) => type !== 'move');
+  const made = written.filter(({ type }) => type !== 'update');
+  return made.length > 0 ? made : written;
+}
+
 /** The changed nodes, each once: as the turn applied them when it gave an order, else as the map reads. */
 export function buildPlaybackSteps(changes: readonly PlayedChange[], nodes: NodeMap): PlaybackScript {
   const firstChanges = new Map<number, PlayedChange>();
-  for (const change of changes) {
-    if (change.type !== 'move' && !firstChanges.has(change.nodeId)) firstChanges.set(change.nodeId, change);
+  for (const change of taughtChanges(changes)) {
+    if (!firstChanges.has(change.nodeId)) firstChanges.set(change.nodeId, change);
   }
   const ids = [...firstChanges.keys()];
   const hasOrder = [...firstChanges.values()].some((change) => typeof change.teachOrder === 'number');
