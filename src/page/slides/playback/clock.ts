@@ -87,3 +87,5 @@ export function createClock() {
     },
   };
 }
+
+export type Clock = ReturnType<typeof createClock>;

@@ -40,7 +40,14 @@ type TurnArguments = [
 ];
 
 export function createPlaybackController({ mm, cv, audio }: PlaybackControllerInputs) {
-  const lecture = createLecture({ cv, audio });
+  const {
+    start: startLecture,
+    claimStart,
+    watchStarts,
+    refreshVoice,
+    hasCanvas,
+    ...lecture
+  } = createLecture({ cv, audio });
   let pending: { request: PlaybackRequest; timer: ReturnType<typeof setTimeout> } | null = null;
 
   function dropPending(): void {
@@ -61,14 +68,11 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
   ): Promise<boolean> {
     lecture.unlockVoice();
     dropPending();
-    const isStillWanted = lecture.claimStart();
-    const [scene] = await Promise.all([
-      goOn && savedUnder ? readScene(savedUnder) : null,
-      lecture.refreshVoice(),
-    ]);
+    const isStillWanted = claimStart();
+    const [scene] = await Promise.all([goOn && savedUnder ? readScene(savedUnder) : null, refreshVoice()]);
     const { steps } = build(mm.mindmapState.nodes);
     if (!isStillWanted() || steps.length === 0) return false;
-    lecture.start(steps, { savedUnder, from: scene && resolveScenePosition(steps, scene) });
+    startLecture(steps, { savedUnder, from: scene && resolveScenePosition(steps, scene) });
     return true;
   }
 
@@ -127,10 +131,9 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
       lesson: readonly PlaybackRequest[] = [],
     ): Promise<boolean> {
       const key = sceneKey();
-      if (!key || candidates.length === 0 || !lecture.hasCanvas() || lecture.active() || pending)
-        return false;
-      const isUndisturbed = lecture.watchStarts();
-      const [scene] = await Promise.all([readScene(key), lecture.refreshVoice()]);
+      if (!key || candidates.length === 0 || !hasCanvas() || lecture.active() || pending) return false;
+      const isUndisturbed = watchStarts();
+      const [scene] = await Promise.all([readScene(key), refreshVoice()]);
       if (!scene || !isUndisturbed() || pending) return false;
 
       const { nodes } = mm.mindmapState;
@@ -139,7 +142,7 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
         const { steps } = build();
         const from = resolveScenePosition(steps, scene);
         if (!from) continue;
-        lecture.start(steps, { savedUnder: key, from, paused: true });
+        startLecture(steps, { savedUnder: key, from, paused: true });
         return true;
       }
       return false;

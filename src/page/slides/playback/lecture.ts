@@ -11,20 +11,17 @@ import {
 import type { PlaybackStep } from '../../../shared/playback/script.ts';
 import { estimateSpeechMs } from '../../../shared/sentences.ts';
 import type { CanvasViewStore } from '../../canvas/stores.ts';
-import { cleanChannelError } from '../../ui/text.ts';
 import type { AudioPlayer } from '../../voice/audioPlayer.ts';
 import { createClock, type Run } from './clock.ts';
-import { createNarration } from './narration.ts';
-import { autoPlayWanted, playbackRate } from './preferences.ts';
+import { autoPlayWanted } from './preferences.ts';
 import { saveScene, sceneSignature } from './savedPosition.ts';
+import { createSpeaker } from './speaker.ts';
 import { createStage } from './stage.ts';
 
 const OVERVIEW_PAUSE_MS = 1100;
 const STEP_FOCUS_PAUSE_MS = 900;
 const SENTENCE_GAP_MS = 320;
 const STEP_GAP_MS = 700;
-/** Sentences whose audio is asked for while the one before them is heard. */
-const AUDIO_PREFETCH_AHEAD = 2;
 
 interface StartOptions {
   /** The setting that keeps the position, for a lecture that can be found again. */
@@ -42,30 +39,21 @@ interface Script {
 
 export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: AudioPlayer }) {
   const clock = createClock();
-  const narration = createNarration();
+  const speaker = createSpeaker(audio, clock);
   const stage = createStage(cv);
   const [active, setActive] = createSignal(false);
   const [script, setScript] = createSignal<Script>({ steps: [], sentences: [] });
   const [place, setPlace] = createSignal({ index: 0, step: 0, page: 0, segment: 0 });
   const [subtitle, setSubtitle] = createSignal('');
-  const [notice, setNotice] = createSignal('');
-  const [voice, setVoice] = createSignal(false);
-  const [rate, setRate] = createSignal(playbackRate.value());
   const [autoPlay, setAutoPlay] = createSignal(autoPlayWanted.value());
   let saved: { key: string; signature: string } | null = null;
-  let unlocked: Promise<boolean> | undefined;
   let inBackground = false;
   /** Held only because another map or page is in front. */
   let parked = false;
 
-  void playbackRate.load().then(applyRate);
   void autoPlayWanted.load().then(setAutoPlay);
 
-  function applyRate(next: number): void {
-    setRate(next);
-    audio.setRate(next);
-  }
-
+  const { voice } = speaker;
   const steps = () => script().steps;
   const sentences = () => script().sentences;
   const current = () => steps()[place().step];
@@ -78,15 +66,6 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     clock.setPaused(paused || parked);
   }
 
-  function unlockVoice(): void {
-    unlocked = audio.unlock();
-  }
-
-  async function refreshVoice(): Promise<void> {
-    const config = await desktopAPI.tts.getConfig().catch(() => null);
-    setVoice(config?.ready ?? false);
-  }
-
   // Playing
 
   function start(next: readonly PlaybackStep[], options: StartOptions = {}): void {
@@ -96,9 +75,9 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     batch(() => {
       setScript({ steps: next, sentences: flattenSegments(next) });
       setSubtitle('');
-      setNotice('');
+      speaker.setNotice('');
     });
-    narration.load(sentences());
+    speaker.load(sentences());
     playFrom(from ? globalSegmentIndex(next, from.step, from.page, from.segment) : 0, paused, !from);
   }
 
@@ -112,8 +91,7 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
       setActive(true);
       hold(paused);
     });
-    if (voice()) narration.warmFrom(index);
-    else narration.stopWarmUp();
+    speaker.prepareFrom(index);
     void play(run, index, withOverview);
   }
 
@@ -160,40 +138,9 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
   async function speak(run: Run, index: number): Promise<void> {
     setSubtitle(sentences()[index]!);
     // With speech off the user reads at their own pace, whatever auto-play says.
-    const heard = voice() ? await hear(run, index) : false;
+    const heard = voice() ? await speaker.hear(run, sentences(), index) : false;
     if (!voice() || !autoPlay()) await run.untilReplaced();
     else if (!heard) await run.wait(estimateSpeechMs(sentences()[index]));
-  }
-
-  /** Whether a sentence was heard to its end. */
-  async function hear(run: Run, index: number): Promise<boolean> {
-    const sentence = sentences()[index]!;
-    const asked = narration.addressOf(sentence);
-    for (const next of sentences().slice(index + 1, index + 1 + AUDIO_PREFETCH_AHEAD)) {
-      narration.addressOf(next).catch(() => {});
-    }
-    let address: string;
-    try {
-      address = await asked;
-    } catch (error) {
-      if (run.isCurrent()) setNotice(`语音合成失败，已改为静默翻页：${cleanChannelError(error)}`);
-      return false;
-    }
-    const playSound = async () => {
-      await run.whilePaused();
-      if (!run.isCurrent()) return 'blocked';
-      return audio.play(address, { rate: rate(), recover: () => narration.freshAddressOf(sentence) });
-    };
-
-    const outcome = await playSound();
-    if (!run.isCurrent()) return false;
-    if (outcome === 'failed') setNotice('这一句没有声音');
-    if (outcome !== 'blocked') return outcome === 'played';
-    // The browser wants a click first: the one that lets the lecture go on.
-    clock.setPaused(true);
-    await run.whilePaused();
-    await unlocked;
-    return (await playSound()) === 'played';
   }
 
   /** Heard to its end, or left at its last sentence: there is nothing to come back to. */
@@ -217,24 +164,31 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
   }
 
   function stop(immediate = false): void {
-    narration.stopWarmUp();
+    speaker.stopWarmUp();
     leave(immediate);
   }
 
   // The user's hand
 
   function jumpTo(step: number): void {
-    unlockVoice();
+    speaker.unlock();
     playFrom(globalSegmentIndex(steps(), step, 0, 0));
   }
 
   function seekTo(index: number): void {
-    unlockVoice();
+    speaker.unlock();
     playFrom(index);
   }
 
   function restartSentence(): void {
     if (active()) playFrom(place().index, clock.paused() && !parked);
+  }
+
+  /** The user may come back from the settings, where they have switched speech on or off. */
+  async function followSettings(): Promise<void> {
+    const before = voice();
+    await speaker.refreshVoice();
+    if (voice() !== before) restartSentence();
   }
 
   function revealStep(): number {
@@ -255,10 +209,10 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     steps,
     stepIndex: () => place().step,
     pageIndex: () => place().page,
-    rate,
-    notice,
-    voiceTotal: narration.voiceTotal,
-    voiceReadyTo: narration.voiceReadyTo,
+    rate: speaker.rate,
+    notice: speaker.notice,
+    voiceTotal: speaker.voiceTotal,
+    voiceReadyTo: speaker.voiceReadyTo,
     subtitle,
     voiceCursor: () => place().index,
     segmentTotal: () => (active() ? sentences().length : 0),
@@ -280,16 +234,16 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     },
     hasCanvas: stage.hasCanvas,
     setBottomReserve: stage.setBottomReserve,
-    setSpeakingAgent: narration.setSpeakingAgent,
-    unlockVoice,
-    refreshVoice,
+    setSpeakingAgent: speaker.setSpeakingAgent,
+    unlockVoice: speaker.unlock,
+    refreshVoice: speaker.refreshVoice,
     claimStart: clock.claim,
     watchStarts: clock.watch,
     start,
     stop: () => stop(),
 
     toggle(): void {
-      unlockVoice();
+      speaker.unlock();
       if (!active()) {
         start(steps(), { savedUnder: saved?.key });
         return;
@@ -297,7 +251,7 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
       const isSounding = audio.hasCurrent();
       const pausing = !clock.paused();
       hold(pausing);
-      if (!pausing) setNotice('');
+      if (!pausing) speaker.setNotice('');
       if (isSounding && pausing) audio.pause();
       else if (isSounding) void audio.resume();
     },
@@ -318,29 +272,26 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
       else if (target >= 0) seekTo(target);
     },
 
-    setRate(next: number): void {
-      playbackRate.save(next);
-      applyRate(next);
-    },
+    setRate: speaker.setRate,
     /** A sentence that waits for the user is played again when the lecture goes on by itself. */
     toggleAutoPlay(): void {
-      unlockVoice();
+      speaker.unlock();
       setAutoPlay(!autoPlay());
       autoPlayWanted.save(autoPlay());
       if (autoPlay()) restartSentence();
     },
     /** Switches speech for the whole program, not for this lecture alone. */
     async toggleVoice(): Promise<void> {
-      unlockVoice();
+      speaker.unlock();
       const enabled = !voice();
       if (!enabled) {
-        setVoice(false);
+        speaker.mute();
         restartSentence();
       }
       await desktopAPI.tts.setConfig({ enabled }).catch(() => {});
-      await refreshVoice();
+      await speaker.refreshVoice();
       if (voice()) restartSentence();
-      else if (enabled) setNotice('语音还没配好，在「设置 → 语音朗读」里选一家供应商');
+      else if (enabled) speaker.setNotice('语音还没配好，到「设置 → 语音朗读」里看看缺什么');
     },
 
     parkForBackground(): void {
@@ -351,6 +302,7 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     },
     resumeFromBackground(): void {
       inBackground = false;
+      if (active()) void followSettings();
       if (!parked) return;
       hold(false);
       void audio.resume();

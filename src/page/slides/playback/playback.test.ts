@@ -214,6 +214,17 @@ describe('behind another map', () => {
   });
 });
 
+it('speaks when the user comes back from the settings with speech switched on', async () => {
+  speech.ready = false;
+  await playback.playNode('1', null);
+  await pass(OPENING_MS);
+  playback.parkForBackground();
+  speech.ready = true;
+  playback.resumeFromBackground();
+  await pass(0);
+  expect(heard).toEqual(['一。']);
+});
+
 describe('a start that waits for the host', () => {
   let answer: () => void;
   beforeEach(() => {

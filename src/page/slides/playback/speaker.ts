@@ -1,0 +1,87 @@
+/** Makes the sentences of a lecture heard, and says why when it can't. */
+import { createSignal } from 'solid-js';
+import { cleanChannelError } from '../../ui/text.ts';
+import type { AudioPlayer } from '../../voice/audioPlayer.ts';
+import type { Clock, Run } from './clock.ts';
+import { createNarration } from './narration.ts';
+import { playbackRate } from './preferences.ts';
+
+/** Sentences whose audio is asked for while the one before them is heard. */
+const AUDIO_PREFETCH_AHEAD = 2;
+
+export function createSpeaker(audio: AudioPlayer, clock: Clock) {
+  const narration = createNarration();
+  const [voice, setVoice] = createSignal(false);
+  const [notice, setNotice] = createSignal('');
+  const [rate, setRate] = createSignal(playbackRate.value());
+  let unlocked: Promise<boolean> | undefined;
+
+  void playbackRate.load().then(applyRate);
+
+  function applyRate(next: number): void {
+    setRate(next);
+    audio.setRate(next);
+  }
+
+  return {
+    voice,
+    notice,
+    setNotice,
+    rate,
+    voiceTotal: narration.voiceTotal,
+    voiceReadyTo: narration.voiceReadyTo,
+    load: narration.load,
+    setSpeakingAgent: narration.setSpeakingAgent,
+    stopWarmUp: narration.stopWarmUp,
+
+    /** Within a click: what is heard later needs one. */
+    unlock(): void {
+      unlocked = audio.unlock();
+    },
+    /** Whether speech is on and lacks nothing may have changed in the settings. */
+    async refreshVoice(): Promise<void> {
+      const config = await desktopAPI.tts.getConfig().catch(() => null);
+      setVoice(config?.ready ?? false);
+    },
+    mute: () => setVoice(false),
+    setRate(next: number): void {
+      playbackRate.save(next);
+      applyRate(next);
+    },
+    prepareFrom(index: number): void {
+      if (voice()) narration.warmFrom(index);
+      else narration.stopWarmUp();
+    },
+
+    /** Whether a sentence was heard to its end. */
+    async hear(run: Run, sentences: readonly string[], index: number): Promise<boolean> {
+      const sentence = sentences[index]!;
+      const asked = narration.addressOf(sentence);
+      for (const next of sentences.slice(index + 1, index + 1 + AUDIO_PREFETCH_AHEAD)) {
+        narration.addressOf(next).catch(() => {});
+      }
+      let address: string;
+      try {
+        address = await asked;
+      } catch (error) {
+        if (run.isCurrent()) setNotice(`语音合成失败，已改为静默翻页：${cleanChannelError(error)}`);
+        return false;
+      }
+      const play = async () => {
+        await run.whilePaused();
+        if (!run.isCurrent()) return 'blocked';
+        return audio.play(address, { rate: rate(), recover: () => narration.freshAddressOf(sentence) });
+      };
+
+      const outcome = await play();
+      if (!run.isCurrent()) return false;
+      if (outcome === 'failed') setNotice('这一句没有声音');
+      if (outcome !== 'blocked') return outcome === 'played';
+      // The browser wants a click first: the one that lets the lecture go on.
+      clock.setPaused(true);
+      await run.whilePaused();
+      await unlocked;
+      return (await play()) === 'played';
+    },
+  };
+}
