@@ -1,7 +1,10 @@
 import { createSignal, Show } from 'solid-js';
+import { VoiceInputButton } from '../panel/ToolButtons.tsx';
 import { isComposing } from '../ui/composing.ts';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { Modal } from '../ui/Modal.tsx';
 import { createQueue } from '../ui/queue.ts';
+import { useVoiceInput } from '../voice/useVoiceInput.ts';
 import type { MapSource } from './mapSource.ts';
 import { SourceSelect } from './SourceSelect.tsx';
 
@@ -50,8 +53,18 @@ interface PromptDialogProps {
 }
 
 function PromptDialog(props: PromptRequest & PromptDialogProps) {
+  let input!: HTMLInputElement;
   const [text, setText] = createSignal(props.text ?? '');
-  const confirm = () => props.onAnswer(text().trim());
+  const voice = useVoiceInput({
+    readDraft: text,
+    writeDraft(spoken) {
+      setText(spoken);
+      input.scrollLeft = input.scrollWidth;
+    },
+    focusInput: () => input.focus(),
+  });
+  const isSpoken = () => voice.recording() || voice.listening();
+  const confirm = () => !isSpoken() && props.onAnswer(text().trim());
   const cancel = () => props.onAnswer(null);
 
   return (
@@ -65,21 +78,31 @@ function PromptDialog(props: PromptRequest & PromptDialogProps) {
           <button type="button" class="btn btn-secondary" onClick={cancel}>
             取消
           </button>
-          <button type="button" class="btn btn-primary" onClick={confirm}>
+          <button type="button" class="btn btn-primary" disabled={isSpoken()} onClick={confirm}>
             确认
           </button>
         </>
       }
     >
-      <input
-        class="form-input"
-        autofocus
-        aria-label={props.title}
-        placeholder={props.placeholder}
-        value={text()}
-        onInput={(event) => setText(event.currentTarget.value)}
-        onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && confirm()}
-      />
+      <div class="prompt-line">
+        <input
+          ref={input}
+          class="form-input"
+          autofocus
+          aria-label={props.title}
+          placeholder={props.placeholder}
+          readOnly={isSpoken()}
+          value={text()}
+          onInput={(event) => setText(event.currentTarget.value)}
+          onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && confirm()}
+        />
+        <VoiceInputButton
+          recording={voice.recording()}
+          listening={voice.listening()}
+          onToggle={voice.toggle}
+        />
+      </div>
+      <ErrorLine text={voice.error()} />
       <Show when={props.source?.bases.length}>
         <SourceSelect source={props.source!} />
       </Show>

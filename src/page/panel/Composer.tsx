@@ -1,5 +1,5 @@
 import './composer.css';
-import { type JSX, Show } from 'solid-js';
+import { createEffect, type JSX, Show } from 'solid-js';
 import { isComposing } from '../ui/composing.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { CallModeButton, SendButton, sendButtonLabel, VoiceInputButton } from './ToolButtons.tsx';
@@ -38,6 +38,7 @@ interface ComposerProps {
 
 /** Where a learner writes or speaks: three rows of text, which the Enter key sends, and the buttons under them. */
 export function Composer(props: ComposerProps) {
+  let box!: HTMLTextAreaElement;
   const recording = () => props.voice?.recording() ?? false;
   const listening = () => props.voice?.listening() ?? false;
   const isHeld = () => props.disabled || props.busy || recording() || listening();
@@ -47,6 +48,10 @@ export function Composer(props: ComposerProps) {
     if (recording()) return '一直听着你说，多长都行；说过的话会一句一句进框';
     return listening() ? '正在认你刚说的那一句' : props.placeholder;
   };
+  // The last words spoken stay in sight.
+  createEffect(() => {
+    if (props.text && (recording() || listening())) box.scrollTop = box.scrollHeight;
+  });
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
     event.preventDefault();
@@ -57,7 +62,10 @@ export function Composer(props: ComposerProps) {
     <div class="composer">
       {props.above}
       <textarea
-        ref={(box) => props.ref?.(box)}
+        ref={(element) => {
+          box = element;
+          props.ref?.(element);
+        }}
         class="form-input"
         rows={3}
         aria-label={props.placeholder}

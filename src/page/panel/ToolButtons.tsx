@@ -1,4 +1,5 @@
-/** The round buttons of a composer. What they start comes from the screen. */
+/** The round buttons beside a text box. What they start comes from the screen. */
+import './toolButtons.css';
 import AudioLines from 'lucide-solid/icons/audio-lines';
 import LoaderCircle from 'lucide-solid/icons/loader-circle';
 import Mic from 'lucide-solid/icons/mic';

@@ -1,0 +1,62 @@
+/** Speech on its way to a recognition that answers while the user still speaks. */
+import { createQueue } from '../ui/queue.ts';
+import { ASR_SAMPLE_RATE, countSamples, floatToPcm16, joinSamples } from './samples.ts';
+
+const BATCH_SAMPLES = 0.24 * ASR_SAMPLE_RATE;
+
+interface AsrStreamEvents {
+  /** All that was understood so far: what stays, and what may still change. */
+  onText: (committed: string, partial: string) => void;
+  /** The stream broke; what it had not been sent yet comes back. */
+  onDied: (unsent: Float32Array[]) => void;
+}
+
+export type AsrStreamConnection = Awaited<ReturnType<typeof connectAsrStream>>;
+
+/** Fails when the speech service has no streams, or can't be reached. */
+export async function connectAsrStream({ onText, onDied }: AsrStreamEvents) {
+  const id = await desktopAPI.asr.streamOpen();
+  /** In a browser each call may travel by itself, and a later one could arrive first. */
+  const inTurn = createQueue();
+  let waiting: Float32Array[] = [];
+
+  const subscriptions = [
+    desktopAPI.asr.onStreamResult((result) => {
+      if (result.id === id) onText(result.committed, result.partial);
+    }),
+    desktopAPI.asr.onStreamDied((death) => {
+      if (death.id !== id) return;
+      leave();
+      onDied(waiting);
+    }),
+  ];
+  const leave = () => {
+    for (const end of subscriptions) end();
+  };
+
+  const send = (atLeast: number) =>
+    inTurn(async () => {
+      if (countSamples(waiting) < atLeast) return;
+      const samples = joinSamples(waiting);
+      waiting = [];
+      await desktopAPI.asr.streamPush(id, floatToPcm16(samples));
+    }).catch(() => {});
+
+  return {
+    push(samples: Float32Array): void {
+      waiting.push(samples);
+      void send(BATCH_SAMPLES);
+    },
+    /** Answers the whole text; empty when it can't be had. */
+    async finish(): Promise<string> {
+      void send(1);
+      const text = await inTurn(() => desktopAPI.asr.streamFinish(id)).catch(() => '');
+      leave();
+      return text;
+    },
+    close(): void {
+      leave();
+      desktopAPI.asr.streamClose(id).catch(() => {});
+    },
+  };
+}

@@ -1,0 +1,88 @@
+/** Dictation into a text box: what is said appears in its draft, unsent. `toggle` belongs to the microphone button. */
+import { createSignal, onCleanup } from 'solid-js';
+import { cleanChannelError } from '../ui/text.ts';
+import { countAudioInputs, micFailureText, openMicrophoneCapture } from './microphone.ts';
+import { createDictation, type Draft } from './recognizedText.ts';
+import { recognizeSpeech } from './recognizeSpeech.ts';
+
+interface TextBox extends Draft {
+  focusInput?: () => void;
+}
+
+export function useVoiceInput(box: TextBox) {
+  const [phase, setPhase] = createSignal<'idle' | 'starting' | 'recording' | 'listening'>('idle');
+  const [error, setError] = createSignal('');
+  let attempt = 0;
+  let stopRecording = () => {};
+  let dropRecording = () => {};
+
+  async function start(): Promise<void> {
+    const own = ++attempt;
+    const isWanted = () => own === attempt;
+    setPhase('starting');
+    setError('');
+    const complaint = await record(isWanted).catch(cleanChannelError);
+    if (!isWanted()) return;
+    setPhase('idle');
+    setError(complaint);
+    box.focusInput?.();
+  }
+
+  /** Answers what went wrong, if anything did. */
+  async function record(isWanted: () => boolean): Promise<string> {
+    const capture = await openMicrophoneCapture();
+    if (!isWanted()) {
+      capture.stop();
+      return '';
+    }
+    const write = createDictation(box);
+    let text = '';
+    let missed = 0;
+    const recognition = recognizeSpeech(capture, {
+      onText(committed, partial) {
+        text = committed + partial;
+        write(text);
+      },
+      onMissed(cause) {
+        missed++;
+        // Without keys for a speech service nobody should have to speak to the end to be told.
+        if (cause) setError(cleanChannelError(cause));
+      },
+    });
+    stopRecording = capture.stop;
+    dropRecording = () => {
+      recognition.close();
+      capture.stop();
+    };
+
+    setPhase('recording');
+    box.focusInput?.();
+    await capture.halted;
+    if (!isWanted()) return '';
+    setPhase('listening');
+    await recognition.finish();
+    if (!capture.heard()) return micFailureText(await countAudioInputs(), capture.frames());
+    if (!text) return error() || '这句没认出来。离麦克风近一点再说一遍，或者打字。';
+    return missed > 0 ? `有 ${missed} 句没进框。再说一遍那几句，或者打字补上。` : '';
+  }
+
+  /** Ends at once, without what is still being recognised. */
+  function finish(): void {
+    attempt++;
+    dropRecording();
+    setPhase('idle');
+  }
+  onCleanup(finish);
+
+  return {
+    recording: () => phase() === 'recording',
+    /** What was said is being recognised. */
+    listening: () => phase() === 'listening',
+    error,
+    toggle(): void {
+      if (phase() === 'idle') void start();
+      else if (phase() === 'recording') stopRecording();
+    },
+    finish,
+  };
+}
