@@ -20,16 +20,19 @@ const FRONT_MATTER_TITLE = new RegExp(
   'i',
 );
 
-/** Answers why documents were left out. Such a document is tried again by the next division. */
-export async function importCourseTexts({ id, kb_id }: Course): Promise<string[]> {
-  const problems: string[] = [];
-  const documents = listNewDocuments(kb_id);
-  for (const document of documents) {
+/** Why a document gave no text, by its id. It is tried again by the next division. */
+const problems = new Map<number, string>();
+
+export function importProblems(documents: readonly NewDocument[]): string[] {
+  return documents.flatMap(({ id }) => problems.get(id) ?? []);
+}
+
+export async function importCourseTexts({ id, kb_id }: Course): Promise<void> {
+  for (const document of listNewDocuments(kb_id)) {
     const problem = await importDocument(id, document);
-    if (problem) problems.push(problem);
+    if (problem) problems.set(document.id, problem);
+    else touchCourse(id);
   }
-  if (problems.length < documents.length) touchCourse(id);
-  return problems;
 }
 
 async function importDocument(courseId: number, document: NewDocument): Promise<string | null> {

@@ -83,12 +83,14 @@ it('sees a new document also after another one was deleted', async () => {
 });
 
 it('tells which documents it could not take in, and takes the others', async () => {
-  addDocument('搬走了.txt', null);
+  const gone = addDocument('搬走了.txt', null);
   addDocument('短.txt', '光合作用');
   addDocument('长.txt', chapters(['第一章', 300]));
   const { error, ...status } = await divide();
   expect(status).toMatchObject({ lessons: 1, unslicedDocs: 2 });
   expect(error).toMatch(/^「搬走了.txt」没读出来：.*\n「短.txt」里没有够讲一节课的文字$/);
+  deleteDocumentRow(gone);
+  expect(scheduleProgress(kbId).error).toBe('「短.txt」里没有够讲一节课的文字');
 });
 
 it('shows the model three texts at a time, and goes on where a lesson was deleted', async () => {

@@ -7,7 +7,7 @@ import { listNewDocuments, listSegmentPlaces } from '../db/course/segments.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { Course, ScheduleProgress } from '../shared/records/learning.ts';
-import { importCourseTexts } from './courseTexts.ts';
+import { importCourseTexts, importProblems } from './courseTexts.ts';
 import { divideNext } from './divider.ts';
 import { coveredSegmentIds } from './sequence.ts';
 
@@ -15,8 +15,8 @@ import { coveredSegmentIds } from './sequence.ts';
 const MOST_STEPS = 200;
 
 const coursesBeingDivided = new Set<number>();
-/** By course, what its last division could not do. */
-const problems = new Map<number, string>();
+/** By course, what has ended its last division too early. */
+const failures = new Map<number, string>();
 
 /** Answers at once; `schedule:changed` tells the end. */
 export function startCourseDivision(kbId: number): ScheduleProgress {
@@ -25,11 +25,11 @@ export function startCourseDivision(kbId: number): ScheduleProgress {
   // Without a model there is no use in starting.
   getDefaultProvider();
   coursesBeingDivided.add(course.id);
-  problems.delete(course.id);
+  failures.delete(course.id);
   divideCourse(course)
     .catch((error) => {
       log.error(`[IPC] course ${course.id} 划课没走完:`, error);
-      problems.set(course.id, errorMessage(error));
+      failures.set(course.id, errorMessage(error));
     })
     .finally(() => {
       coursesBeingDivided.delete(course.id);
@@ -39,8 +39,7 @@ export function startCourseDivision(kbId: number): ScheduleProgress {
 }
 
 async function divideCourse(course: Course): Promise<void> {
-  const left = await importCourseTexts(course);
-  problems.set(course.id, left.join('\n'));
+  await importCourseTexts(course);
   for (let step = 0; step < MOST_STEPS; step++) {
     if ((await divideNext(course.id)) === 0) break;
   }
@@ -49,7 +48,8 @@ async function divideCourse(course: Course): Promise<void> {
 
 export function scheduleProgress(kbId: number): ScheduleProgress {
   const course = getCourseByKb(kbId);
-  const unslicedDocs = listNewDocuments(kbId).length;
+  const newDocuments = listNewDocuments(kbId);
+  const unslicedDocs = newDocuments.length;
   if (!course) {
     return { courseId: null, lessons: 0, unslicedDocs, undividedSegments: 0, running: false, error: '' };
   }
@@ -61,6 +61,6 @@ export function scheduleProgress(kbId: number): ScheduleProgress {
     unslicedDocs,
     undividedSegments: listSegmentPlaces(course.id).filter(({ id }) => !covered.has(id)).length,
     running,
-    error: (!running && problems.get(course.id)) || '',
+    error: running ? '' : [...importProblems(newDocuments), failures.get(course.id) ?? ''].join('\n').trim(),
   };
 }

@@ -19,6 +19,11 @@ describe('a text', () => {
       paragraphs(100, 2000),
       ['植物.v2|80078', '植物.v2（2）|80078', '植物.v2（3）|40038'],
     ],
+    [
+      'of chapters without blank lines',
+      `书名\n第一章 光\n${`${'文'.repeat(99)}\n`.repeat(120)}第二章\n${'文'.repeat(99)}`,
+      ['第一章 光|11999', '第二章|99'],
+    ],
     ['without blank lines', `${'文'.repeat(999)}\n`.repeat(100), ['植物.v2|80078', '植物.v2（2）|20018']],
   ])('%s', (_, text, expected) => {
     expect(cut(text)).toEqual(expected);

@@ -21,10 +21,8 @@ export function cutIntoSegments(
 /** Null for a text that has none. Markdown stays whole: its headings mark sections of a few lines. */
 function findChapters(text: string, fileType: string): DocumentChapter[] | null {
   if (fileType === 'md') return null;
-  const hasHeading = splitParagraphs(text).some((paragraph) =>
-    isChapterHeading(paragraph.trim().split('\n')[0]!),
-  );
-  return hasHeading ? joinRunningHeads(splitByChapterHeadings(text)) : null;
+  const found = splitByChapterHeadings(text);
+  return found.some(({ title }) => isChapterHeading(title)) ? joinRunningHeads(found) : null;
 }
 
 function wholeDocument(text: string, title: string): DocumentChapter[] {

@@ -6,9 +6,12 @@ import { createActions } from '../ui/actions.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { usePoll } from '../ui/poll.ts';
+import { CourseBar } from './CourseBar.tsx';
+import { createCourseData } from './course.ts';
 import { DocumentList } from './DocumentList.tsx';
 import { isBeingIndexed } from './documentLabels.ts';
 import { IndexHealthBanner } from './IndexHealthBanner.tsx';
+import { LessonList } from './LessonList.tsx';
 import { RetrievalTestPanel } from './RetrievalTestPanel.tsx';
 
 const REFRESH_MS = 2500;
@@ -16,6 +19,7 @@ const REFRESH_MS = 2500;
 interface BaseDetailProps {
   base: KnowledgeBase;
   onBack: () => void;
+  onLearn: () => void;
   onChanged: () => Promise<void>;
 }
 
@@ -26,14 +30,21 @@ export function BaseDetail(props: BaseDetailProps) {
   const documents = createHostData('documents', (kbId) => desktopAPI.kb.listDocuments(kbId), {
     of: () => props.base.id,
   });
+  const course = createCourseData(() => props.base.id);
+  /** The document whose lessons are unfolded. Its row must stay while one of them gets another name. */
+  const [unfolded, setUnfolded] = createSignal<number | null>(null);
   /** Reading a large book takes a minute, in which its neighbours can still be moved and deleted. */
   const indexing = createActions();
   const changes = createActions();
 
   const refresh = async () => {
-    await Promise.all([documents.reload(), props.onChanged()]);
+    await Promise.all([documents.reload(), props.onChanged(), course.status.reload()]);
   };
-  usePoll(REFRESH_MS, refresh, () => !dragging() && (indexing.busy || documents()?.some(isBeingIndexed)));
+  usePoll(
+    REFRESH_MS,
+    refresh,
+    () => !dragging() && unfolded() === null && (indexing.busy || documents()?.some(isBeingIndexed)),
+  );
 
   const index = (what: string, work: () => Promise<unknown>) => {
     changes.clearError();
@@ -50,6 +61,7 @@ export function BaseDetail(props: BaseDetailProps) {
       await desktopAPI.kb.deleteDocument(id);
       await refresh();
     });
+  const divide = () => changes.run('divide course', course.divide);
   const reorder = (docIds: number[]) =>
     changes.run('reorder documents', async () => {
       documents.change((list) => docIds.flatMap((id) => list.find((document) => document.id === id) ?? []));
@@ -83,6 +95,16 @@ export function BaseDetail(props: BaseDetailProps) {
         indexing={indexing}
         onReindexed={refresh}
       />
+      <Show when={documents()?.length ? course.status() : undefined}>
+        {(status) => (
+          <CourseBar
+            status={status()}
+            canDivide={course.canDivide()}
+            onDivide={divide}
+            onLearn={props.onLearn}
+          />
+        )}
+      </Show>
       <Show when={!testShown()} fallback={<RetrievalTestPanel kbId={props.base.id} />}>
         <Show when={documents()}>
           {(list) => (
@@ -93,7 +115,16 @@ export function BaseDetail(props: BaseDetailProps) {
               onDelete={remove}
               onReorder={reorder}
               onDragging={setDragging}
-            />
+            >
+              {({ id }) => (
+                <LessonList
+                  lessons={course.lessonsOf(id)}
+                  canDivide={course.canDivide()}
+                  open={unfolded() === id}
+                  onToggle={() => setUnfolded(unfolded() === id ? null : id)}
+                />
+              )}
+            </DocumentList>
           )}
         </Show>
       </Show>

@@ -13,6 +13,7 @@ interface BaseListProps {
   bases: KnowledgeBase[] | undefined;
   error: string;
   onOpen: (base: KnowledgeBase) => void;
+  onLearn: (base: KnowledgeBase) => void;
   onChanged: () => Promise<void>;
 }
 
@@ -67,7 +68,12 @@ export function BaseList(props: BaseListProps) {
             <div class="library-rows sheet">
               <For each={bases()}>
                 {(base) => (
-                  <BaseRow base={base} onOpen={() => props.onOpen(base)} onDelete={() => remove(base)} />
+                  <BaseRow
+                    base={base}
+                    onOpen={() => props.onOpen(base)}
+                    onLearn={() => props.onLearn(base)}
+                    onDelete={() => remove(base)}
+                  />
                 )}
               </For>
             </div>
@@ -78,7 +84,15 @@ export function BaseList(props: BaseListProps) {
   );
 }
 
-function BaseRow(props: { base: KnowledgeBase; onOpen: () => void; onDelete: () => void }) {
+interface BaseRowProps {
+  base: KnowledgeBase;
+  onOpen: () => void;
+  onLearn: () => void;
+  onDelete: () => void;
+}
+
+function BaseRow(props: BaseRowProps) {
+  const isEmpty = () => props.base.doc_count === 0;
   return (
     <article class="library-row">
       <div class="library-row-text">
@@ -92,6 +106,15 @@ function BaseRow(props: { base: KnowledgeBase; onOpen: () => void; onDelete: () 
           {props.base.doc_count} 个文档 · {props.base.chunk_count} 个分块
         </small>
       </div>
+      <button
+        type="button"
+        class="library-learn btn btn-small"
+        title={isEmpty() ? '知识库为空，无法开始学习' : '开始学习'}
+        disabled={isEmpty()}
+        onClick={() => props.onLearn()}
+      >
+        学习
+      </button>
       <IconButton class="library-delete" label="删除" onClick={props.onDelete}>
         <Trash size={16} />
       </IconButton>

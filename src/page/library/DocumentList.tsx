@@ -1,7 +1,7 @@
 import FileText from 'lucide-solid/icons/file-text';
 import GripVertical from 'lucide-solid/icons/grip-vertical';
 import Trash from 'lucide-solid/icons/trash';
-import { createEffect, createSignal, For, Show } from 'solid-js';
+import { createEffect, createSignal, For, type JSX, Show } from 'solid-js';
 import type { KbDocument } from '../../shared/records/knowledge.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { documentStatusBadge, fileTypeLabel, formatFileSize } from './documentLabels.ts';
@@ -15,6 +15,8 @@ interface DocumentListProps {
   onDelete: (document: KbDocument) => void;
   onReorder: (ids: number[]) => Promise<unknown>;
   onDragging: (dragging: boolean) => void;
+  /** What stands below a document. */
+  children: (document: KbDocument) => JSX.Element;
 }
 
 interface DropPlace {
@@ -116,7 +118,9 @@ export function DocumentList(props: DocumentListProps) {
                 >
                   <GripVertical size={16} />
                 </button>
-                <DocumentText document={document} indexing={props.indexing} onRetry={props.onRetry} />
+                <DocumentText document={document} indexing={props.indexing} onRetry={props.onRetry}>
+                  {props.children(document)}
+                </DocumentText>
                 <IconButton class="library-delete" label="删除" onClick={() => props.onDelete(document)}>
                   <Trash size={16} />
                 </IconButton>
@@ -133,6 +137,7 @@ function DocumentText(props: {
   document: KbDocument;
   indexing: boolean;
   onRetry: (document: KbDocument) => void;
+  children: JSX.Element;
 }) {
   const badge = () => documentStatusBadge(props.document);
   return (
@@ -158,6 +163,7 @@ function DocumentText(props: {
           </button>
         </div>
       </Show>
+      {props.children}
     </div>
   );
 }

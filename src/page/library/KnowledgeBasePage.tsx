@@ -1,17 +1,22 @@
 import './library.css';
+import './course.css';
 import { createSignal, Show } from 'solid-js';
+import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
+import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { BaseDetail } from './BaseDetail.tsx';
 import { BaseList } from './BaseList.tsx';
+import { StartClassDialog } from './StartClassDialog.tsx';
 
 /** Outlives the page: whoever comes back finds the base that was open. */
 const [openBaseId, setOpenBaseId] = createSignal<number | null>(null);
 
 /** Documents that the AI's work rests on. */
-export function KnowledgeBasePage() {
+export function KnowledgeBasePage(props: { onStartLearning: (map: Mindmap) => void }) {
   const bases = createHostData('knowledge bases', () => desktopAPI.kb.list(), {
     say: (reason) => `知识库没有读出来：${reason}`,
   });
+  const [learned, setLearned] = createSignal<KnowledgeBase | null>(null);
   const openBase = () => bases()?.find(({ id }) => id === openBaseId());
 
   return (
@@ -23,11 +28,31 @@ export function KnowledgeBasePage() {
             bases={bases()}
             error={bases.error}
             onOpen={({ id }) => setOpenBaseId(id)}
+            onLearn={setLearned}
             onChanged={bases.reload}
           />
         }
       >
-        {(base) => <BaseDetail base={base()} onBack={() => setOpenBaseId(null)} onChanged={bases.reload} />}
+        {(base) => (
+          <BaseDetail
+            base={base()}
+            onBack={() => setOpenBaseId(null)}
+            onLearn={() => setLearned(base())}
+            onChanged={bases.reload}
+          />
+        )}
+      </Show>
+      <Show when={learned()}>
+        {(base) => (
+          <StartClassDialog
+            base={base()}
+            onClose={() => setLearned(null)}
+            onStarted={(map) => {
+              setLearned(null);
+              props.onStartLearning(map);
+            }}
+          />
+        )}
       </Show>
     </main>
   );

@@ -61,7 +61,7 @@ export function App() {
             <MindmapListPage onSelect={openMapInEditor} />
           </Show>
           <Show when={currentPage() === 'knowledge-base'}>
-            <KnowledgeBasePage />
+            <KnowledgeBasePage onStartLearning={openMapInEditor} />
           </Show>
           <Show when={currentPage() === 'settings'}>
             <SettingsPage />

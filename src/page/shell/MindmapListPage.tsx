@@ -11,6 +11,7 @@ import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
 import { Tabs } from '../ui/Tabs.tsx';
+import { createTitledMap } from '../workspace/newMap.ts';
 import { closeWorkspace, workspaces } from '../workspace/registry.ts';
 import { wasEditorShown } from './navigation.ts';
 
@@ -156,16 +157,9 @@ function CreateRow(props: CreateRowProps) {
     const name = title().trim();
     if (!name) return;
     void props.creating.run('create mindmap', async () => {
-      // In one call: a map that lost its root on the way could never be written on.
-      const [map] = await desktopAPI.db.importMindmaps([
-        {
-          mindmap: { title: name, description: '', visibility: 'private' },
-          nodes: [{ parent: null, node_type: 'root', title: name }],
-          edges: [],
-        },
-      ]);
+      const map = await createTitledMap(name);
       setTitle('');
-      await props.onCreated(map!);
+      await props.onCreated(map);
     });
   };
 

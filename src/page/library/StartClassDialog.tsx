@@ -1,0 +1,122 @@
+import { createSignal, For, Match, onCleanup, Show, Switch } from 'solid-js';
+import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
+import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { startClass } from '../classroom/startClass.ts';
+import { createActions } from '../ui/actions.ts';
+import { keepWhileComposing } from '../ui/composing.ts';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
+import { createHostData } from '../ui/hostData.ts';
+import { Modal } from '../ui/Modal.tsx';
+import { Tabs } from '../ui/Tabs.tsx';
+import { TextField } from '../ui/TextField.tsx';
+import { createTitledMap } from '../workspace/newMap.ts';
+import { openWorkspace } from '../workspace/registry.ts';
+
+interface StartClassDialogProps {
+  base: KnowledgeBase;
+  onClose: () => void;
+  /** The class has begun on this map. */
+  onStarted: (map: Mindmap) => void;
+}
+
+/** Asks on which map a knowledge base is to be learned. */
+export function StartClassDialog(props: StartClassDialogProps) {
+  const maps = createHostData('mindmaps', () => desktopAPI.db.listMindmaps(), {
+    on: [desktopAPI.onMindmapListChanged],
+  });
+  const current = () => maps()?.filter(({ archived }) => archived !== 1) ?? [];
+  const [tab, setTab] = createSignal<'select' | 'create'>('select');
+  const [chosenId, setChosenId] = createSignal<number | null>(null);
+  const chosen = () => current().find(({ id }) => id === chosenId()) ?? current()[0];
+  const [title, setTitle] = createSignal('');
+  const starting = createActions();
+  /** What a start that failed has made already: the next one uses it. */
+  let made: { title: string; map: Mindmap } | undefined;
+  let closed = false;
+  onCleanup(() => {
+    closed = true;
+  });
+
+  const newMap = async (name: string) => {
+    if (made?.title !== name) made = { title: name, map: await createTitledMap(name) };
+    return made.map;
+  };
+  const canStart = () => (tab() === 'select' ? chosen() !== undefined : title().trim() !== '');
+  const start = (event: Event) => {
+    event.preventDefault();
+    if (!canStart()) return;
+    void starting.run('start learning', async () => {
+      const map = tab() === 'select' ? chosen()! : await newMap(title().trim());
+      const { lesson, reply } = await startClass(openWorkspace(map), props.base.id);
+      if (!lesson) throw new Error(reply?.content);
+      if (!closed) props.onStarted(map);
+    });
+  };
+
+  return (
+    <Modal
+      title={`开始「${props.base.name}」学习`}
+      class="start-class"
+      closeOnEscape
+      onClose={props.onClose}
+      footer={
+        <>
+          <button type="button" class="btn" onClick={() => props.onClose()}>
+            取消
+          </button>
+          <button
+            type="submit"
+            form="start-class"
+            class="btn btn-primary"
+            disabled={starting.busy || !canStart()}
+          >
+            {starting.busy ? '启动中...' : '开始上课'}
+          </button>
+        </>
+      }
+    >
+      <Tabs
+        label="上课的导图"
+        tabs={[
+          { id: 'select', label: '选择导图' },
+          { id: 'create', label: '新建导图' },
+        ]}
+        value={tab()}
+        onChoose={setTab}
+      />
+      <form id="start-class" onSubmit={start} onKeyDown={keepWhileComposing}>
+        <Switch>
+          <Match when={tab() === 'create'}>
+            <TextField
+              label="新建思维导图标题"
+              placeholder="输入标题"
+              ref={(field) => queueMicrotask(() => field.focus())}
+              value={title()}
+              onText={setTitle}
+            />
+          </Match>
+          <Match when={maps()}>
+            <label class="form-group">
+              <span>选择思维导图</span>
+              <Show when={current().length > 0} fallback="暂无思维导图，请切换到“新建导图”">
+                <select
+                  class="form-input"
+                  onChange={({ currentTarget }) => setChosenId(Number(currentTarget.value))}
+                >
+                  <For each={current()}>
+                    {(map) => (
+                      <option value={map.id} selected={map === chosen()}>
+                        {map.title}
+                      </option>
+                    )}
+                  </For>
+                </select>
+              </Show>
+            </label>
+          </Match>
+        </Switch>
+      </form>
+      <ErrorLine text={starting.error || maps.error} />
+    </Modal>
+  );
+}
