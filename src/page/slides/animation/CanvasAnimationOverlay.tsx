@@ -37,15 +37,11 @@ export function CanvasAnimationOverlay(props: CanvasAnimationOverlayProps) {
     const room = engine.animationRect();
     setOpenId(engine.expandedNodeId);
     setShownPage(room && engine.renderedPageIndex(engine.expandedNodeId!));
-    const box = room && [room.x, room.y, room.w, room.h].map((value) => `${Math.round(value)}px`);
-    if (!box || placed === box.join()) return;
-    placed = box.join();
-    [band.style.left, band.style.top, band.style.width, band.style.height] = box as [
-      string,
-      string,
-      string,
-      string,
-    ];
+    if (!room) return;
+    const [x, y, w, h] = [room.x, room.y, room.w, room.h].map(Math.round);
+    const css = `left: ${x}px; top: ${y}px; width: ${w}px; height: ${h}px`;
+    if (css !== placed) band.style.cssText = css;
+    placed = css;
   };
   createEffect(() => onCleanup(props.engine.onFrame(place)));
 

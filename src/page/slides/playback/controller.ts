@@ -110,16 +110,14 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
     /** A card and everything below it, going on where it was left the last time. */
     playBranch(nodeId: string): Promise<boolean> {
       const key = sceneKey();
-      const branch = (nodes: NodeMap) => [nodeId, ...descendantIds(nodes, nodeId)].map(Number);
-      return start(
-        (nodes) =>
-          buildPlaybackSteps(
-            branch(nodes).map((id) => ({ nodeId: id })),
-            nodes,
-          ),
-        key && `${key}_${nodeId}`,
-        true,
-      );
+      const build = (nodes: NodeMap) => {
+        const ids = [nodeId, ...descendantIds(nodes, nodeId)];
+        return buildPlaybackSteps(
+          ids.map((id) => ({ nodeId: Number(id) })),
+          nodes,
+        );
+      };
+      return start(build, key && `${key}_${nodeId}`, true);
     },
 
     /**

@@ -35,7 +35,7 @@ export function PlaybackSubtitle(props: { ws: LectureScope }) {
         <ChevronLeft size={20} />
       </IconButton>
       <Show when={text()}>
-        <p ref={line} class="playback-subtitle" aria-live="off">
+        <p ref={line} class="playback-subtitle">
           {text()}
         </p>
       </Show>
