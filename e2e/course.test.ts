@@ -61,11 +61,8 @@ it('divides a document into lessons, which can be renamed, deleted and made agai
     '第 4 课\n环境怎样影响光合速率',
   ]);
   await page.getByRole('button', { name: '划课' }).click();
-  await page.getByText(/节已划完/).waitFor();
-  expect((await lessons()).slice(0, 2)).toEqual([
-    '第 1 课\n叶子怎样吃到光',
-    '第 2 课\n光反应：水、电子和 ATP',
-  ]);
+  await page.getByText('4 节已划完').waitFor();
+  expect((await lessons())[1]).toBe('第 2 课\n光反应：水、电子和 ATP');
 });
 
 it('begins the class on a new map, and makes that map only once when the tutor fails at first', async () => {

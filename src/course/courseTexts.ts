@@ -1,6 +1,7 @@
 /** Brings the documents of a knowledge base into its course. */
 import { touchCourse } from '../db/course/courses.ts';
 import { insertSegments, listNewDocuments, type NewDocument } from '../db/course/segments.ts';
+import { getDocument } from '../db/knowledge/documents.ts';
 import { parseDocument } from '../kb/parse/parseDocument.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -38,7 +39,10 @@ export async function importCourseTexts({ id, kb_id }: Course): Promise<void> {
 async function importDocument(courseId: number, document: NewDocument): Promise<string | null> {
   const { id, filename, filepath, file_type } = document;
   try {
-    const chapters = cutIntoSegments(await parseDocument(filepath, file_type), file_type, filename);
+    const text = await parseDocument(filepath, file_type);
+    // Reading takes a while.
+    if (!getDocument(id)) return null;
+    const chapters = cutIntoSegments(text, file_type, filename);
     const segments = chapters
       .map(({ title, content }, chapter_index) => ({ chapter_index, title, source_text: content.trim() }))
       .filter(({ title, source_text }) => isTaught(title, source_text));

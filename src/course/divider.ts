@@ -34,17 +34,21 @@ export async function divideNext(courseId: number): Promise<number> {
   return lessons.length;
 }
 
+/** It ends before a segment that has its lesson: else that one would be taught twice. */
 function nextWindow(courseId: number): Segment[] {
   const places = listSegmentPlaces(courseId);
   const covered = coveredSegmentIds(courseId);
   const start = places.findIndex(({ id }) => !covered.has(id));
   if (start === -1) return [];
-  const segments = places.slice(start, start + limits.DIVIDE_WINDOW_SIZE).map(({ id }) => getSegment(id)!);
+  const window: Segment[] = [];
   let size = 0;
-  return segments.filter(({ source_text }, index) => {
-    size += source_text.length;
-    return index === 0 || size <= WINDOW_MAX_CHARS;
-  });
+  for (const { id } of places.slice(start, start + limits.DIVIDE_WINDOW_SIZE)) {
+    const segment = getSegment(id)!;
+    size += segment.source_text.length;
+    if (window.length > 0 && (covered.has(id) || size > WINDOW_MAX_CHARS)) break;
+    window.push(segment);
+  }
+  return window;
 }
 
 async function askForDivision(courseId: number, window: readonly Segment[]): Promise<LessonDraft[]> {

@@ -104,14 +104,15 @@ it('shows the model three texts at a time, and goes on where a lesson was delete
   };
   await divide();
   expect(lessons()).toEqual(['0 讲第一章', '1 讲第三章']);
-  const asked = engine.model.requests.map(({ body }) => JSON.parse(body.messages.at(-1)!.content));
-  expect(asked.map(({ window }) => window.length)).toEqual([3, 2]);
-  expect(asked[1].previous_lessons).toEqual([{ title: '讲第一章', goal: '说得出' }]);
+  const asked = () => engine.model.requests.map(({ body }) => JSON.parse(body.messages.at(-1)!.content));
+  expect(asked().map(({ window }) => window.length)).toEqual([3, 2]);
+  expect(asked()[1].previous_lessons).toEqual([{ title: '讲第一章', goal: '说得出' }]);
 
   deleteLesson(listLessonSummaries(1)[0]!.id);
   expect(scheduleProgress(kbId)).toMatchObject({ lessons: 1, undividedSegments: 2 });
   await divide();
   expect(lessons()).toEqual(['0 讲第一章', '1 讲第三章']);
+  expect(asked()[2].window.map(({ title }: { title: string }) => title)).toEqual(['第一章', '第二章']);
 });
 
 it('follows the order of the documents', async () => {
