@@ -5,5 +5,7 @@ import type { PlaybackController } from './controller.ts';
 export function narrationClock(playback: PlaybackController): AnimationClock | null {
   const step = playback.revealStep();
   if (!playback.active() || step < 0) return null;
-  return { step, voice: playback.voice(), paused: playback.paused(), rate: playback.rate() };
+  // On its way to the card a lecture says nothing yet.
+  const paused = playback.paused() || playback.subtitle() === '';
+  return { step, voice: playback.voice(), paused, rate: playback.rate() };
 }
