@@ -1,5 +1,6 @@
 /** What the fake model answers to the program's prompts, told apart by how their last user message begins. */
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
+import { CARD_ANSWERS } from './cardAnswers.ts';
 import { CLASS_ANSWERS } from './classAnswers.ts';
 import { COURSE_ANSWERS } from './courseAnswers.ts';
 import { EDITOR_ANSWERS } from './editorAnswers.ts';
@@ -9,7 +10,7 @@ export interface Answer {
   answer: (prompt: string, messages: ChatMessage[]) => unknown;
 }
 
-const ANSWERS: Answer[] = [...EDITOR_ANSWERS, ...COURSE_ANSWERS, ...CLASS_ANSWERS];
+const ANSWERS: Answer[] = [...EDITOR_ANSWERS, ...COURSE_ANSWERS, ...CARD_ANSWERS, ...CLASS_ANSWERS];
 
 /** A text, or the object that the prompt asks for; null for a prompt that has no sample yet. */
 export function sampleAnswer(prompt: string, messages: ChatMessage[] = []): unknown {

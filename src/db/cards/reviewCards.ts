@@ -3,6 +3,7 @@ import type { ReviewCard, Schedule } from '../../shared/records/flashcard.ts';
 import { ACTIVE_CARD_SQL, uniquePositiveIds, WANTED_CARD_SQL } from '../flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { parseTextList } from './textList.ts';
 
 const MOST_LISTED = 2000;
 
@@ -27,17 +28,8 @@ function readCards(rest: string, parameters: Record<string, unknown>): ReviewCar
   return rows.map((row) => ({
     ...row,
     question_type: row.question_type === 'single_choice' ? 'single_choice' : 'true_false',
-    options: parseOptions(row.options),
+    options: parseTextList(row.options),
   }));
-}
-
-function parseOptions(json: string): string[] {
-  try {
-    const options = JSON.parse(json);
-    return Array.isArray(options) ? options : [];
-  } catch {
-    return [];
-  }
 }
 
 export function getReviewCard(id: number): ReviewCard | null {

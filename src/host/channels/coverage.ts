@@ -1,14 +1,17 @@
+import { evaluate, fillGaps } from '../../cards/coverage.ts';
+import { abortFill, fillStatus, startMapFill } from '../../cards/mapFill.ts';
+import { listCoverage } from '../../db/cards/coverage.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
-
-const notYet = (): never => {
-  throw new Error('这一项正在搭建');
-};
+import { requireMindmapId, requireNodeId } from './arguments.ts';
 
 export const coverageHandlers: ChannelGroup<'coverage'> = {
-  'coverage:get': notYet,
-  'coverage:evaluate': notYet,
-  'coverage:fillGaps': notYet,
-  'coverage:fillMindmap': notYet,
-  'coverage:fillStatus': notYet,
-  'coverage:abortFill': notYet,
+  'coverage:get': listCoverage,
+  'coverage:evaluate': (nodeId) => evaluate(requireNodeId(nodeId)),
+  'coverage:fillGaps': (nodeId) => fillGaps(requireNodeId(nodeId)),
+  'coverage:fillMindmap': (mindmapId) => {
+    startMapFill(requireMindmapId(mindmapId));
+    return { mindmap_id: mindmapId, started: true };
+  },
+  'coverage:fillStatus': (mindmapId) => fillStatus(requireMindmapId(mindmapId)),
+  'coverage:abortFill': (mindmapId) => abortFill(requireMindmapId(mindmapId)),
 };

@@ -1,0 +1,97 @@
+/** Flashcards and their exam points: the sample questions that fit the material, else statements from it. */
+import { QUESTIONS, type SampleQuestion } from './questions.ts';
+import type { Answer } from './sampleAnswers.ts';
+
+export const CARD_ANSWERS: Answer[] = [
+  { fits: /^\{"lesson_title":/, answer: quiz },
+  { fits: /^\{"lesson":/, answer: takeHome },
+  { fits: /^\{"node":.*"gaps":\[[^\]]*\]\}$/s, answer: fillGaps },
+  { fits: /^\{"node":.*"cards":\[/s, answer: judge },
+];
+
+const CARDS_OF_A_QUIZ = 3;
+const POINTS_OF_A_NODE = 4;
+
+interface Node {
+  id: number;
+  title: string;
+  content?: string;
+  text?: string;
+}
+
+interface ExistingCard {
+  front: string;
+}
+
+function quiz(prompt: string) {
+  const { taught, nodes, existing_cards } = JSON.parse(prompt);
+  return cardsAbout(taught, nodes, existing_cards);
+}
+
+function takeHome(prompt: string) {
+  const { chat_history, nodes, existing_cards } = JSON.parse(prompt);
+  return cardsAbout(chat_history, nodes, existing_cards);
+}
+
+function cardsAbout(text: string, nodes: Node[], existing: ExistingCard[]) {
+  const questions = questionsAbout(text).filter(isNewTo(existing)).slice(0, CARDS_OF_A_QUIZ);
+  return { flashcards: questions.map((question) => cardOf(question, closestNode(question, nodes))) };
+}
+
+function judge(prompt: string) {
+  const { node, cards } = JSON.parse(prompt) as { node: Node; cards: ExistingCard[] };
+  const questions = questionsAbout(textOf(node)).slice(0, POINTS_OF_A_NODE);
+  const missing = questions.filter(isNewTo(cards));
+  const covered = questions.filter((question) => !missing.includes(question));
+  const points = (list: SampleQuestion[]) => list.map(({ point }) => point);
+  const score = Math.round((covered.length / Math.max(questions.length, 1)) * 100);
+  return { covered: points(covered), missing: points(missing), score };
+}
+
+function fillGaps(prompt: string) {
+  const { node, gaps } = JSON.parse(prompt) as { node: Node; gaps: string[] };
+  const questions = questionsAbout(textOf(node)).filter(({ point }) => gaps.includes(point));
+  return { flashcards: questions.map((question) => cardOf(question, node)) };
+}
+
+const textOf = ({ title, content, text }: Node) => `${title}\n${content}\n${text}`;
+
+const isNewTo = (existing: ExistingCard[]) => (question: SampleQuestion) =>
+  !existing.some(({ front }) => front === question.front);
+
+function questionsAbout(text: string): SampleQuestion[] {
+  const known = QUESTIONS.filter(({ words }) => words.every((word) => text.includes(word)));
+  return known.length > 0 ? known : statementsOf(text);
+}
+
+/** From any text: what it says is right. */
+function statementsOf(text: string): SampleQuestion[] {
+  const sentences = text.match(/[^。！？\n]{12,60}(?=[。\n]|$)/g) ?? [];
+  return sentences.slice(0, POINTS_OF_A_NODE).map((sentence) => ({
+    words: [],
+    point: `能判断「${sentence}」说得对不对`,
+    front: `${sentence}。`,
+    answer: '对',
+    back: '材料里就是这样说的。',
+    importance: 1,
+  }));
+}
+
+function cardOf({ front, back, options, answer, importance }: SampleQuestion, node?: Node) {
+  return {
+    front,
+    back,
+    node_id: node?.id ?? 0,
+    node_title: node?.title ?? '',
+    question_type: options ? 'single_choice' : 'true_false',
+    options: options ?? [],
+    correct_answer: answer,
+    importance,
+  };
+}
+
+/** The node whose title has the most characters of the question. */
+function closestNode({ front, point }: SampleQuestion, nodes: Node[]): Node | undefined {
+  const common = ({ title }: Node) => [...title].filter((char) => (front + point).includes(char)).length;
+  return nodes.toSorted((a, b) => common(b) / b.title.length - common(a) / a.title.length)[0];
+}

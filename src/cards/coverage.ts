@@ -1,0 +1,107 @@
+/** Which exam points of a node its cards ask, and cards for those that none asks. */
+import { askModel } from '../ai/askModel.ts';
+import { coverage } from '../ai/prompts/learning/coverage.ts';
+import { broadcast } from '../base/events.ts';
+import { listCoverage, saveCoverage } from '../db/cards/coverage.ts';
+import { insertFlashcard, latestLearningContext, listNodeFlashcards } from '../db/flashcards.ts';
+import { getDatabase } from '../db/index.ts';
+import { getNode } from '../db/maps/mindmaps.ts';
+import { nowUnixSeconds } from '../db/time.ts';
+import { nodeMaterial } from '../maps/nodeMaterial.ts';
+import { log } from '../shared/log.ts';
+import { textOrNumber } from '../shared/looseValues.ts';
+import type { CoverageRecord, Flashcard } from '../shared/records/flashcard.ts';
+import type { MindmapNode } from '../shared/records/mindmap.ts';
+import { generateForGaps } from './generate.ts';
+
+const MOST_POINTS = 12;
+/** Points for which one filling makes cards. */
+const MOST_GAPS = 8;
+
+const NO_CARDS_NODE_MESSAGE =
+  '这个知识点标了「无需卡片」，不用查缺口，也不用补卡。要恢复就在掌握情况那一行点「需要卡片」。';
+
+export async function evaluate(nodeId: number): Promise<CoverageRecord> {
+  const node = requireNode(nodeId);
+  const cards = listNodeFlashcards(nodeId);
+  const { reply } = await askModel({
+    title: '闪卡 · 考点覆盖度评估',
+    spec: coverage,
+    payload: {
+      node: nodeMaterial(node),
+      cards: cards.map(({ front, correct_answer, back }) => ({ front, correct_answer, explanation: back })),
+    },
+    mindmapId: node.mindmap_id,
+    emptyMessage: '覆盖度评估返回空结果',
+  });
+  requireNode(nodeId);
+  // The cards that were judged: one added meanwhile makes the judgement stale.
+  const cards_at = cards.length;
+  const verdict = normalizeCoverageResult(reply);
+  const record = { node_id: nodeId, ...verdict, cards_at, computed_at: nowUnixSeconds() };
+  saveCoverage(record);
+  const { score, covered, missing } = verdict;
+  log.info(
+    `[CoverageService] 节点 ${nodeId} 覆盖度 ${score}（考到 ${covered.length} 条、缺 ${missing.length} 条，卡 ${cards_at} 张）`,
+  );
+  return { ...record, stale: listNodeFlashcards(nodeId).length !== cards_at };
+}
+
+export async function fillGaps(nodeId: number): Promise<{ cards: Flashcard[]; gaps: number }> {
+  const filled = await addGapCards(nodeId);
+  if (filled.cards.length > 0) broadcast('review:changed', { card_id: 0, rating: 0 });
+  return filled;
+}
+
+/** Without a word to the pages: a whole map is told of once. */
+export async function addGapCards(nodeId: number): Promise<{ cards: Flashcard[]; gaps: number }> {
+  requireNode(nodeId);
+  const [judged] = listCoverage([nodeId]);
+  const { missing } = judged && !judged.stale ? judged : await evaluate(nodeId);
+  const gaps = missing.slice(0, MOST_GAPS);
+  if (gaps.length === 0) return { cards: [], gaps: 0 };
+
+  const generated = await generateForGaps({
+    node: nodeMaterial(requireNode(nodeId)),
+    existingCards: listNodeFlashcards(nodeId),
+    gaps,
+  });
+  const { mindmap_id } = requireNode(nodeId);
+  const context = latestLearningContext(mindmap_id);
+  const cards = getDatabase().transaction(() =>
+    generated.map(
+      ({ nodeId: node_id, questionType: question_type, correctAnswer: correct_answer, ...card }) =>
+        insertFlashcard({ ...context, ...card, node_id, question_type, correct_answer }),
+    ),
+  )();
+  log.info(`[CoverageService] 节点 ${nodeId} 按 ${gaps.length} 条缺口补出 ${cards.length} 张卡`);
+  return { cards, gaps: gaps.length };
+}
+
+/** Asked again after every answer of a model, which takes long enough for the learner to change his mind. */
+function requireNode(nodeId: number): MindmapNode {
+  const node = getNode(nodeId);
+  if (!node) throw new Error('这个知识点已经不在了');
+  if (node.no_cards) throw new Error(NO_CARDS_NODE_MESSAGE);
+  return node;
+}
+
+/** A model may find that the covered points weigh less than their share, never more. */
+export function normalizeCoverageResult(reply: {
+  covered: readonly unknown[];
+  missing: readonly unknown[];
+  score: unknown;
+}): Pick<CoverageRecord, 'covered' | 'missing' | 'score'> {
+  const covered = cleanCoverageItems(reply.covered);
+  const missing = cleanCoverageItems(reply.missing).filter((point) => !covered.includes(point));
+  const points = covered.length + missing.length;
+  const share = points === 0 ? 0 : Math.round((covered.length / points) * 100);
+  // An empty text is no score, though it converts to 0.
+  const score = Number(textOrNumber(reply.score) || Number.NaN);
+  const judged = Number.isFinite(score) ? Math.round(score) : share;
+  return { covered, missing, score: Math.min(Math.max(judged, 0), share) };
+}
+
+function cleanCoverageItems(items: readonly unknown[]): string[] {
+  return items.map(textOrNumber).filter(Boolean).slice(0, MOST_POINTS);
+}

@@ -1,0 +1,53 @@
+/** What a model has said about the exam points that a node's cards ask, and the nodes that have no cards. */
+import type { CoverageRecord } from '../../shared/records/flashcard.ts';
+import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import { uniquePositiveIds } from '../flashcards.ts';
+import { getDatabase } from '../index.ts';
+import { parseTextList } from './textList.ts';
+
+type CoverageRow = Omit<CoverageRecord, 'covered' | 'missing' | 'stale'> & {
+  covered: string;
+  missing: string;
+  cards: number;
+};
+
+/** Nodes that were never judged are missing. */
+export function listCoverage(nodeIds: unknown): CoverageRecord[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT c.*, (SELECT COUNT(*) FROM flashcards WHERE node_id = c.node_id) AS cards
+       FROM node_coverage c WHERE c.node_id IN (SELECT value FROM json_each(?))`,
+    )
+    .all(JSON.stringify(uniquePositiveIds(nodeIds))) as CoverageRow[];
+  return rows.map(({ cards, covered, missing, ...row }) => ({
+    ...row,
+    covered: parseTextList(covered),
+    missing: parseTextList(missing),
+    stale: cards !== row.cards_at,
+  }));
+}
+
+export function saveCoverage({ covered, missing, ...record }: Omit<CoverageRecord, 'stale'>): void {
+  getDatabase()
+    .prepare(
+      `INSERT OR REPLACE INTO node_coverage (node_id, score, covered, missing, cards_at, computed_at)
+       VALUES (@node_id, @score, @covered, @missing, @cards_at, @computed_at)`,
+    )
+    .run({ ...record, covered: JSON.stringify(covered), missing: JSON.stringify(missing) });
+}
+
+export type NodeSummary = Pick<MindmapNode, 'id' | 'title' | 'content'>;
+
+/** Those that want cards and have none, the ends of the branches first. */
+export function listNodesWithoutCards(mindmapId: number): NodeSummary[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT n.id, n.title, COALESCE(n.content, '') AS content FROM nodes n
+       WHERE n.mindmap_id = ?
+         AND n.id NOT IN (SELECT id FROM nodes WHERE no_cards <> 0)
+         AND NOT EXISTS (SELECT 1 FROM flashcards WHERE node_id = n.id)
+       ORDER BY EXISTS (SELECT 1 FROM nodes WHERE parent_id = n.id), n.id`,
+    )
+    .all(mindmapId);
+  return rows as NodeSummary[];
+}
