@@ -53,6 +53,7 @@ test('a lesson of the sample book can be taken from its first word to its last',
   - 叶绿体怎样捕获光能
     - 光合作用发生在哪里
     - 色素吸收哪些光
+      - 多数植物的叶片看上去是绿色的
       - 用棱镜把白光分成彩虹
     - 光能怎样交给电子
       - 反应中心失去电子以后带正电
