@@ -1,9 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deck, type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { getTasks } from '../ai/taskRows.ts';
 import { listCoverage } from '../db/cards/coverage.ts';
 import { insertFlashcard, listNodeFlashcards, setNodeNoCards } from '../db/flashcards.ts';
 import { getDatabase } from '../db/index.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
 import { evaluate, fillGaps, normalizeCoverageResult } from './coverage.ts';
 import { abortFill, fillStatus, startMapFill } from './mapFill.ts';
 
@@ -98,7 +99,7 @@ it('a node that is gone, or wants no cards any more, gets none', async () => {
   await expect(evaluate(id)).rejects.toThrow('这个知识点标了「无需卡片」');
 });
 
-const fillEnds = (mindmapId: number) => vi.waitFor(() => expect(fillStatus(mindmapId).running).toBe(false));
+const fillEnds = (mindmapId: number) => eventually(() => expect(fillStatus(mindmapId).running).toBe(false));
 const fillTask = () => getTasks().find(({ input_params }) => input_params.includes('整图生成'))!;
 
 it('a map is filled from the ends of its branches, until it is stopped', async () => {
