@@ -6,6 +6,7 @@ export type PlayOutcome = 'played' | 'blocked' | 'failed';
 
 interface PlayOptions {
   rate?: number;
+  onStart?: () => void;
   /** Asked for another address when the sound could not be loaded or played. */
   recover?: () => Promise<string>;
 }
@@ -38,7 +39,7 @@ export function createAudioPlayer() {
     element?.pause();
   }
 
-  function attempt(url: string): Promise<PlayOutcome> {
+  function attempt(url: string, onStart?: () => void): Promise<PlayOutcome> {
     stop();
     const sound = audio();
     return new Promise((resolve) => {
@@ -60,7 +61,7 @@ export function createAudioPlayer() {
       );
       sound.src = url;
       applyRate();
-      sound.play().catch((error) => end(isRefusal(error) ? 'blocked' : 'failed'));
+      sound.play().then(onStart, (error) => end(isRefusal(error) ? 'blocked' : 'failed'));
     });
   }
 
@@ -84,10 +85,10 @@ export function createAudioPlayer() {
 
     async play(url: string, options: PlayOptions = {}): Promise<PlayOutcome> {
       rate = options.rate ?? rate;
-      const outcome = await attempt(url);
+      const outcome = await attempt(url, options.onStart);
       if (outcome !== 'failed' || !options.recover || !url) return outcome;
       const fresh = await options.recover().catch(() => '');
-      return fresh && fresh !== url ? attempt(fresh) : 'failed';
+      return fresh && fresh !== url ? attempt(fresh, options.onStart) : 'failed';
     },
 
     /** The sound stays the current one. */

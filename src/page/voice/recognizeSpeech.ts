@@ -41,13 +41,14 @@ export function recognizeSpeech(
 
   async function openStream(): Promise<void> {
     const connecting = connectAsrStream({ onText: tell, onDied });
-    const timeout = new Promise<null>((resolve) => setTimeout(resolve, STREAM_OPEN_TIMEOUT_MS, null));
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const timeout = new Promise<null>((resolve) => {
+      timer = setTimeout(resolve, STREAM_OPEN_TIMEOUT_MS, null);
+    });
     const connected = await Promise.race([connecting, timeout]).catch(() => null);
+    clearTimeout(timer);
     if (!connected || isClosed) {
-      connecting.then(
-        ({ close }) => close(),
-        () => {},
-      );
+      connecting.then((late) => late.close()).catch(() => {});
       goByUtterance();
       return;
     }

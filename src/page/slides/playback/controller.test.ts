@@ -6,6 +6,7 @@ import { createCanvasViewStore, createMindmapStore, keyed } from '../../canvas/s
 import type { AudioPlayer, PlayOutcome } from '../../voice/audioPlayer.ts';
 import { createPlaybackController, type PlaybackController } from './controller.ts';
 import { createLectureCanvas } from './lectureCanvas.fixture.ts';
+import { lectureSpeech } from './lectureSpeech.ts';
 
 /** Until the first sentence of a lecture: the whole map, then the card. */
 const OPENING_MS = 1100 + 900;
@@ -187,6 +188,23 @@ describe('a lecture', () => {
     await pass(0);
     expect([speech.ready, heard]).toEqual([true, ['一。', '一。']]);
   });
+});
+
+it('is the answer in a call, which can be broken into', async () => {
+  const onEnd = vi.fn();
+  await playback.playNode('1', 1);
+  const speech = lectureSpeech(playback);
+  void speech.play().then(onEnd);
+  await pass(OPENING_MS);
+  expect([playback.subtitle(), onEnd.mock.calls.length]).toEqual(['三。', 0]);
+  speech.stop();
+  await pass(60_000);
+  expect([playback.paused(), onEnd.mock.calls.length]).toEqual([true, 1]);
+  void speech.play().then(onEnd);
+  await endSound();
+  expect([playback.paused(), onEnd.mock.calls.length]).toEqual([false, 1]);
+  await pass(GAP_MS);
+  expect([playback.active(), onEnd.mock.calls.length]).toEqual([false, 2]);
 });
 
 describe('behind another map', () => {

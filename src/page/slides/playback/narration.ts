@@ -1,6 +1,6 @@
 /** The sound of a lecture: where each sentence's audio is found, and having it made before its turn comes. */
 import { createSignal } from 'solid-js';
-import { localWebBase } from '../../voice/localWebBase.ts';
+import { speechAddress } from '../../voice/speechAddress.ts';
 
 const WARM_WORKERS = 4;
 /** In a row; then a worker gives up. */
@@ -17,15 +17,10 @@ export function createNarration() {
   let handled = new Set<number>();
   let warmUp = {};
 
-  async function ask(sentence: string): Promise<string> {
-    const [{ src }, base] = await Promise.all([desktopAPI.tts.audioSrc(sentence, agentId), localWebBase()]);
-    return base + src;
-  }
-
   function addressOf(sentence: string): Promise<string> {
     const known = addresses.get(sentence);
     if (known) return known;
-    const asked = ask(sentence);
+    const asked = speechAddress(sentence, agentId);
     addresses.set(sentence, asked);
     asked.catch(() => {
       if (addresses.get(sentence) === asked) addresses.delete(sentence);

@@ -1,0 +1,28 @@
+import { createEffect, createRoot } from 'solid-js';
+import type { Speech } from '../../voice/call/speech.ts';
+import type { PlaybackController } from './controller.ts';
+
+/**
+ * The lecture that is playing, as the answer in a voice call: talking over it holds it, and it goes on where it was. When
+ * the user holds it by hand, it is their turn.
+ */
+export function lectureSpeech({ active, paused, toggle }: PlaybackController): Speech {
+  const isHeard = () => active() && !paused();
+  return {
+    play() {
+      if (active() && paused()) toggle();
+      return new Promise((resolve) => {
+        createRoot((dispose) =>
+          createEffect(() => {
+            if (isHeard()) return;
+            dispose();
+            resolve();
+          }),
+        );
+      });
+    },
+    stop() {
+      if (isHeard()) toggle();
+    },
+  };
+}
