@@ -1,4 +1,4 @@
-/** A map of any size with cards as people have them: a title of ten characters, a summary of sixty, a deck of five slides. */
+/** A map of any size with cards as people have them: a title of ten characters, a summary of sixty, a deck. */
 import { testNode } from '../../src/page/canvas/node.fixture.ts';
 import { serializeDeck } from '../../src/shared/deck.ts';
 import type { MindmapEdge, MindmapNode } from '../../src/shared/records/mindmap.ts';
@@ -26,8 +26,8 @@ function sentence(dice: () => number, length: number): string {
   return `${text.slice(0, length)}。`;
 }
 
-function deck(dice: () => number): string {
-  const slides = Array.from({ length: 5 }, (_, i) => ({
+function deck(dice: () => number, slideCount: number): string {
+  const slides = Array.from({ length: slideCount }, (_, i) => ({
     title: `第 ${i + 1} 页 ${sentence(dice, 8)}`,
     body: Array.from({ length: 6 }, () => `- **${sentence(dice, 6)}** ${sentence(dice, 70)}`).join('\n'),
     narration: '',
@@ -36,7 +36,10 @@ function deck(dice: () => number): string {
   return serializeDeck(slides);
 }
 
-export function generateMap(count: number): { nodes: MindmapNode[]; edges: MindmapEdge[] } {
+export function generateMap(
+  count: number,
+  slidesOfACard = 5,
+): { nodes: MindmapNode[]; edges: MindmapEdge[] } {
   const dice = createDice(count);
   const nodes: MindmapNode[] = [];
   const edges: MindmapEdge[] = [];
@@ -54,7 +57,7 @@ export function generateMap(count: number): { nodes: MindmapNode[]; edges: Mindm
         node_type: parent ? 'branch' : 'root',
         title: sentence(dice, 6 + Math.floor(dice() * 8)).slice(0, -1),
         content: parent ? sentence(dice, 40 + Math.floor(dice() * 40)) : '',
-        description: deck(dice),
+        description: deck(dice, slidesOfACard),
         source_doc: id % 17 === 0 ? 'notes.pdf' : '',
         recall_score: id % 9 === 0 ? Math.floor(dice() * 11) : null,
         level: parent ? parent.level + 1 : 0,

@@ -1,0 +1,210 @@
+/**
+ * What people feel of a large map: from the click in the list to the picture, what another call has to wait meanwhile,
+ * what comes over the line, and coming back to the page. All in the built program, in a real browser.
+ */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { launchBrowser } from '../e2e/browser.ts';
+import { type RunningHost, startHost } from '../e2e/host.ts';
+import { closeDatabase, getDatabase, useDatabaseFolder } from '../src/db/index.ts';
+import { importMindmaps } from '../src/db/maps/newMaps.ts';
+import { drawBareCards } from './canvas/bareCanvas.ts';
+import { generateMap } from './canvas/generatedMap.ts';
+import { openLine, SLOW_4G } from './line.ts';
+
+const LARGE = 5_000;
+const SMALL = 500;
+/** Decks of about 6 KB. */
+const SLIDES = 2;
+const MB = 1024 * 1024;
+
+export async function benchOpening(): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
+  try {
+    fill(folder);
+    const host = await startHost({ dataFolder: folder });
+    const browser = await launchBrowser();
+    try {
+      await benchLargeMap(host, browser);
+      await benchPhone(host, browser);
+    } finally {
+      await browser.close();
+      await host.stop();
+    }
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+const titleOf = (count: number) => `${count} 张卡片`;
+
+function fill(folder: string): void {
+  useDatabaseFolder(folder);
+  getDatabase();
+  for (const count of [SMALL, LARGE, 1]) {
+    const { nodes, edges } = generateMap(count, SLIDES);
+    const title = titleOf(count);
+    importMindmaps([
+      {
+        mindmap: { title },
+        nodes: nodes.map(({ parent_id, style, ...node }, index) => ({
+          ...node,
+          title: index === 0 ? title : node.title,
+          parent: parent_id === null ? null : parent_id - 1,
+        })),
+        edges: edges.map((edge) => ({ source: edge.source_node_id - 1, target: edge.target_node_id - 1 })),
+      },
+    ]);
+  }
+  closeDatabase();
+}
+
+async function benchLargeMap(host: RunningHost, browser: Browser): Promise<void> {
+  const line = await openLine(host.url);
+  const page = await openList(host, browser, line.url, { width: 1400, height: 900 });
+  const bare = await page.evaluate(drawBareCards, LARGE);
+  const before = line.received();
+  const otherCalls = watchCalls(host);
+  const opened = await clickToPicture(page, titleOf(LARGE));
+  const untilPicture = line.received() - before;
+  await quiet(line.received);
+  const longestCall = await otherCalls.end();
+
+  console.log(`A map of ${LARGE} cards with decks, ${bare.toFixed(0)} ms to draw on a bare canvas`);
+  console.log(
+    `  click in the list → picture: ${opened.toFixed(0)} ms, ${(opened / bare).toFixed(1)} × the bare canvas`,
+  );
+  console.log(`  longest that another call waits meanwhile: ${longestCall.toFixed(0)} ms`);
+  console.log(`  over the line until the picture: ${(untilPicture / MB).toFixed(1)} MB`);
+  console.log(
+    `  longest that the page stands still while the rest comes: ${(await longestStill(page)).toFixed(0)} ms`,
+  );
+
+  const away = line.received();
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await quiet(line.received);
+  console.log(
+    `  coming back to it: ${line.received() - away} bytes, the page stands still for ${(await longestStill(page)).toFixed(0)} ms`,
+  );
+  await page.context().close();
+  await line.close();
+}
+
+async function benchPhone(host: RunningHost, browser: Browser): Promise<void> {
+  const line = await openLine(host.url, SLOW_4G);
+  const start = performance.now();
+  const page = await openList(host, browser, line.url, { width: 390, height: 844 });
+  const listed = performance.now() - start;
+  const opened = await clickToPicture(page, titleOf(SMALL));
+  console.log('A phone on slow 4G');
+  console.log(`  address → list of maps: ${(listed / 1000).toFixed(1)} s`);
+  console.log(`  click → picture of a map of ${SMALL} cards: ${(opened / 1000).toFixed(1)} s`);
+  await page.context().close();
+  await line.close();
+}
+
+interface Felt {
+  clickedAt: number;
+  /** What was clicked in the list, which the map's first card will say. */
+  title: string | null;
+  pictureAt: number;
+  longestStill: number;
+}
+
+declare global {
+  var felt: Felt;
+}
+
+/** Runs in the page before anything else: takes the times that its user feels. */
+function takeTimes(): void {
+  globalThis.felt = { clickedAt: 0, title: null, pictureAt: 0, longestStill: 0 };
+  window.addEventListener(
+    'click',
+    ({ target }) => {
+      Object.assign(felt, {
+        clickedAt: performance.now(),
+        title: (target as Element).textContent,
+        pictureAt: 0,
+      });
+    },
+    true,
+  );
+  const { fillText } = CanvasRenderingContext2D.prototype;
+  CanvasRenderingContext2D.prototype.fillText = function (text, ...place) {
+    fillText.call(this, text, ...place);
+    if (text !== felt.title) return;
+    felt.title = null;
+    requestAnimationFrame(() => Object.assign(felt, { pictureAt: performance.now(), longestStill: 0 }));
+  };
+  let last = performance.now();
+  setInterval(() => {
+    const now = performance.now();
+    felt.longestStill = Math.max(felt.longestStill, now - last);
+    last = now;
+  }, 4);
+}
+
+/** Opens the list of maps, with the smallest one open, and has the page take its own times. */
+async function openList(
+  host: RunningHost,
+  browser: Browser,
+  url: string,
+  viewport: { width: number; height: number },
+): Promise<Page> {
+  const { id } = (await host.invoke('db:listMindmaps')).find((map) => map.title === titleOf(1))!;
+  await host.invoke('settings:setSetting', 'open_workspaces', { ids: [id], activeId: id });
+  const page = await browser.newPage({ viewport });
+  await page.addInitScript(takeTimes);
+  await page.goto(url);
+  await page.locator('canvas').waitFor({ timeout: 120_000 });
+  await page.evaluate(() =>
+    window.dispatchEvent(new CustomEvent('navigate-page', { detail: { page: 'list' } })),
+  );
+  await page.getByRole('button', { name: titleOf(SMALL), exact: true }).waitFor({ timeout: 120_000 });
+  return page;
+}
+
+async function clickToPicture(page: Page, title: string): Promise<number> {
+  await page.getByRole('button', { name: title, exact: true }).click();
+  await page.waitForFunction(() => felt.pictureAt > 0, null, { timeout: 120_000 });
+  return page.evaluate(() => felt.pictureAt - felt.clickedAt);
+}
+
+/** Since the last time that this was asked, or since the picture. */
+const longestStill = (page: Page) =>
+  page.evaluate(() => {
+    const { longestStill } = felt;
+    felt.longestStill = 0;
+    return longestStill;
+  });
+
+/** Until nothing has come over the line for a second. */
+async function quiet(received: () => number): Promise<void> {
+  let before = -1;
+  while (before !== received()) {
+    before = received();
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+  }
+}
+
+/** Another device that asks one thing after the other. */
+function watchCalls({ invoke }: RunningHost) {
+  let longest = 0;
+  let watching = true;
+  const done = (async () => {
+    while (watching) {
+      const start = performance.now();
+      await invoke('db:getMindmap', 1);
+      longest = Math.max(longest, performance.now() - start);
+    }
+  })();
+  return {
+    async end(): Promise<number> {
+      watching = false;
+      await done;
+      return longest;
+    },
+  };
+}
