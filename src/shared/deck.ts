@@ -5,6 +5,7 @@
 import { chartMathToText, type SlideChart, validateChartSpec } from './deckChart.ts';
 import { trimmedText } from './looseValues.ts';
 import { renderMathAsText } from './mathText.ts';
+import type { LightNode, MindmapNode } from './records/mindmap.ts';
 import { joinSpeech, markdownToSpeechText } from './speechText.ts';
 
 const DECK_FORMAT_VERSION = 1;
@@ -44,7 +45,8 @@ const PARSED_DECKS_MAX_CHARS = 24_000_000;
 const parsedDecks = new Map<string, readonly Slide[]>();
 let parsedChars = 0;
 
-export function parseDeck(description: string | null | undefined): readonly Slide[] {
+/** Takes no null: a page holds one where a deck is still to come, and that is no empty deck. */
+export function parseDeck(description: string | undefined): readonly Slide[] {
   if (!description) return [];
   const known = parsedDecks.get(description);
   if (known) return known;
@@ -53,6 +55,16 @@ export function parseDeck(description: string | null | undefined): readonly Slid
   const slides = text.startsWith(DECK_TEXT_PREFIX) ? parseStoredDeck(text) : markdownToSlides(text);
   remember(description, slides);
   return slides;
+}
+
+export function hasItsDeck(node: LightNode): node is MindmapNode {
+  return node.description !== null;
+}
+
+/** The slides of a node on a page's copy of the map. Whoever reads them has waited for the deck. */
+export function slidesOf(node: LightNode): readonly Slide[] {
+  if (!hasItsDeck(node)) throw new Error(`The deck of node ${node.id} is still to come`);
+  return parseDeck(node.description);
 }
 
 function remember(description: string, slides: readonly Slide[]): void {

@@ -6,7 +6,7 @@ import { markdownToSpeechText } from './speechText.ts';
 /** Kept with the parsed deck, since a search asks for the text of every node at each key press. */
 const plainTexts = new WeakMap<readonly Slide[], string>();
 
-export function deckToPlainText(description: string | null | undefined): string {
+export function deckToPlainText(description: string | undefined): string {
   const slides = parseDeck(description);
   let text = plainTexts.get(slides);
   if (text === undefined) {
@@ -24,7 +24,9 @@ function slidePlainText({ title, body }: Slide): string {
 
 /** The whole deck for a model: bodies, what is said step by step, and what lights up meanwhile. */
 export function deckForPrompt(description: string | null | undefined): string {
-  return parseDeck(description).map(slideForPrompt).join('\n\n');
+  return parseDeck(description ?? '')
+    .map(slideForPrompt)
+    .join('\n\n');
 }
 
 function slideForPrompt(slide: Slide, index: number): string {

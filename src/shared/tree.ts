@@ -2,11 +2,11 @@
  * Every walk over a map's nodes. One index serves a node collection for as long as it lives: collections are replaced,
  * never changed. Two devices can make a parent loop between them, so no walk trusts the parent links to end.
  */
-import type { MindmapNode } from './records/mindmap.ts';
+import type { LightNode } from './records/mindmap.ts';
 
 /** A map's nodes by their key, the id as text, in the order of insertion. */
-export type NodeMap = ReadonlyMap<string, MindmapNode>;
-type NodeCollection = NodeMap | readonly MindmapNode[];
+export type NodeMap<N extends LightNode = LightNode> = ReadonlyMap<string, N>;
+type NodeCollection<N extends LightNode = LightNode> = NodeMap<N> | readonly N[];
 /** A node's id as a record holds it, or as a key. */
 export type NodeId = number | string;
 
@@ -29,9 +29,9 @@ interface Folding {
   visible: Uint8Array;
 }
 
-interface Tree extends Shape, Folding {
-  nodes: readonly MindmapNode[];
-  visibleNodes?: readonly MindmapNode[];
+interface Tree<N extends LightNode = LightNode> extends Shape, Folding {
+  nodes: readonly N[];
+  visibleNodes?: readonly N[];
 }
 
 const NO_PLACES: number[] = [];
@@ -39,10 +39,12 @@ const trees = new WeakMap<NodeCollection, Tree>();
 /** Most changes leave the tree as it is, and many of the others only fold it. */
 let latest: (Shape & Folding) | undefined;
 
-function treeOf(collection: NodeCollection): Tree {
-  let tree = trees.get(collection);
+function treeOf<N extends LightNode>(collection: NodeCollection<N>): Tree<N> {
+  let tree = trees.get(collection) as Tree<N> | undefined;
   if (!tree) {
-    const nodes = Array.isArray(collection) ? collection : Array.from((collection as NodeMap).values());
+    const nodes: readonly N[] = Array.isArray(collection)
+      ? collection
+      : Array.from((collection as NodeMap<N>).values());
     if (!latest || !fits(latest, nodes)) {
       const shape = buildShape(nodes);
       latest = { ...shape, ...foldingOf(shape, nodes) };
@@ -55,7 +57,7 @@ function treeOf(collection: NodeCollection): Tree {
   return tree;
 }
 
-function fits({ ids, parents, orders }: Shape, nodes: readonly MindmapNode[]): boolean {
+function fits({ ids, parents, orders }: Shape, nodes: readonly LightNode[]): boolean {
   return (
     ids.length === nodes.length &&
     nodes.every(
@@ -64,7 +66,7 @@ function fits({ ids, parents, orders }: Shape, nodes: readonly MindmapNode[]): b
   );
 }
 
-function buildShape(nodes: readonly MindmapNode[]): Shape {
+function buildShape(nodes: readonly LightNode[]): Shape {
   const shape: Shape = {
     places: new Map(),
     tops: [],
@@ -86,7 +88,7 @@ function buildShape(nodes: readonly MindmapNode[]): Shape {
 }
 
 /** From the top down, so that nodes in a loop are never shown. */
-function foldingOf({ tops, children }: Shape, nodes: readonly MindmapNode[]): Folding {
+function foldingOf({ tops, children }: Shape, nodes: readonly LightNode[]): Folding {
   const collapsed = nodes.map((node) => node.collapsed);
   const visible = new Uint8Array(nodes.length);
   const shown = [...tops];
@@ -122,7 +124,7 @@ function below(tree: Tree, start: number, childrenAt: (tree: Tree, place: number
 
 const mapOrder = (tree: Tree, place: number) => tree.children[place]!;
 
-export function nodeById(nodes: NodeCollection, id: NodeId): MindmapNode | undefined {
+export function nodeById<N extends LightNode>(nodes: NodeCollection<N>, id: NodeId): N | undefined {
   const tree = treeOf(nodes);
   return tree.nodes[placeOf(tree, id) ?? -1];
 }
@@ -133,16 +135,20 @@ export function hasChildren(nodes: NodeCollection, id: NodeId): boolean {
 }
 
 /** The children by `sort_order`, then by id. */
-export function childrenInOrder(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+export function childrenInOrder<N extends LightNode>(nodes: NodeCollection<N>, id: NodeId): N[] {
   return childrenOf(nodes, id, sortedChildren);
 }
 
 /** The children as they stand in the collection. */
-export function childrenInMapOrder(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+export function childrenInMapOrder<N extends LightNode>(nodes: NodeCollection<N>, id: NodeId): N[] {
   return childrenOf(nodes, id, mapOrder);
 }
 
-function childrenOf(nodes: NodeCollection, id: NodeId, childrenAt: typeof mapOrder): MindmapNode[] {
+function childrenOf<N extends LightNode>(
+  nodes: NodeCollection<N>,
+  id: NodeId,
+  childrenAt: typeof mapOrder,
+): N[] {
   const tree = treeOf(nodes);
   const place = placeOf(tree, id);
   return place === undefined ? [] : childrenAt(tree, place).map((each) => tree.nodes[each]!);
@@ -154,7 +160,7 @@ export function nextChildSortOrder(nodes: NodeCollection, id: NodeId): number {
 }
 
 /** Every descendant, depth first, children as they stand in the collection. */
-export function descendants(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+export function descendants<N extends LightNode>(nodes: NodeCollection<N>, id: NodeId): N[] {
   const tree = treeOf(nodes);
   const place = placeOf(tree, id);
   return place === undefined ? [] : below(tree, place, mapOrder).map((each) => tree.nodes[each]!);
@@ -185,7 +191,7 @@ export function walkUp<N extends { parent_id: number | null }>(
 }
 
 /** The ancestors, the parent first. */
-export function ancestors(nodes: NodeCollection, id: NodeId): MindmapNode[] {
+export function ancestors<N extends LightNode>(nodes: NodeCollection<N>, id: NodeId): N[] {
   return walkUp(Number(id), (each) => nodeById(nodes, each)).slice(1);
 }
 
@@ -201,12 +207,12 @@ export function pathFromRoot(nodes: NodeCollection, id: NodeId): string[] {
   return missing === null || nodeById(nodes, missing) ? path : [String(missing), ...path];
 }
 
-export function findRootNode(nodes: NodeCollection): MindmapNode | undefined {
+export function findRootNode<N extends LightNode>(nodes: NodeCollection<N>): N | undefined {
   return treeOf(nodes).nodes.find((node) => node.node_type === 'root' || node.parent_id === null);
 }
 
 /** The nodes below no collapsed one, as they stand in the collection. */
-export function visibleNodes(nodes: NodeCollection): readonly MindmapNode[] {
+export function visibleNodes<N extends LightNode>(nodes: NodeCollection<N>): readonly N[] {
   const tree = treeOf(nodes);
   tree.visibleNodes ??= tree.nodes.filter((_, place) => tree.visible[place] === 1);
   return tree.visibleNodes;
@@ -247,7 +253,11 @@ export function recallHiddenDescendants(
 }
 
 /** Puts the listed nodes below `rootId` where their parent is, so that they grow out of it when they are shown. */
-export function pinChildrenToParent(nodes: NodeMap, rootId: NodeId, keys: ReadonlySet<string>): NodeMap {
+export function pinChildrenToParent<N extends LightNode>(
+  nodes: NodeMap<N>,
+  rootId: NodeId,
+  keys: ReadonlySet<string>,
+): NodeMap<N> {
   if (keys.size === 0) return nodes;
   const pinned = new Map(nodes);
   for (const node of descendants(nodes, rootId)) {

@@ -17,6 +17,7 @@ import {
   updateNode,
 } from '../../db/maps/mindmaps.ts';
 import { importMindmaps } from '../../db/maps/newMaps.ts';
+import { getDecks, openMindmap } from '../../db/maps/opening.ts';
 import { canHangUnder } from '../../db/maps/rows.ts';
 import { takeBack } from '../../db/maps/takeBack.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
@@ -65,6 +66,8 @@ export const dbHandlers: ChannelGroup<'db'> = {
   'db:listMindmaps': listMindmaps,
   'db:getMindmap': getMindmap,
   'db:readMindmap': readMindmap,
+  'db:openMindmap': openMindmap,
+  'db:getDecks': getDecks,
   'db:createMindmap': listed(createMindmap),
   'db:importMindmaps': listed(importMindmaps),
   'db:updateMindmap': listed(updateMindmap),

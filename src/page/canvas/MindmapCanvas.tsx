@@ -23,7 +23,7 @@ interface MindmapCanvasProps extends CanvasInteractionCallbacks {
 export function MindmapCanvas(props: MindmapCanvasProps) {
   let container!: HTMLDivElement;
   let canvas!: HTMLCanvasElement;
-  const { mm, cv, playback } = props.ws;
+  const { mm, cv, decks, playback } = props.ws;
   const { mindmapState } = mm;
   const { canvasState } = cv;
   const [searching, setSearching] = createSignal(false);
@@ -60,6 +60,8 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
     ],
     () => engine.markDirty(),
   );
+  // A search looks at every deck; without the host it goes on with those that are here.
+  whenChanged(searching, () => searching() && decks?.bringAll().catch(() => {}));
   // The one place that follows the selection, whoever has changed it.
   whenChanged(
     () => canvasState.selectedNodeIds,

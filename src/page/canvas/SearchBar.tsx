@@ -2,6 +2,7 @@ import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import ChevronRight from 'lucide-solid/icons/chevron-right';
 import X from 'lucide-solid/icons/x';
 import { createMemo, createSignal, onMount, untrack } from 'solid-js';
+import { hasItsDeck } from '../../shared/deck.ts';
 import type { NodeMap } from '../../shared/tree.ts';
 import { isComposing } from '../ui/composing.ts';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -11,25 +12,30 @@ import { createNodeSearch } from './search.ts';
 export function createSearch(nodes: () => NodeMap) {
   const findNodes = createNodeSearch();
   const [text, setText] = createSignal('');
-  const [index, setIndex] = createSignal(0);
+  const [found, setFound] = createSignal<string>();
+  /** Whether every deck can be searched. */
+  const complete = createMemo(() => [...nodes().values()].every(hasItsDeck));
   const matches = createMemo(() => {
     const query = text();
+    complete();
     return untrack(() => findNodes(nodes(), query));
   });
+  /** Stays with the match that was gone to, when the decks bring more of them. */
+  const index = () => Math.max(0, matches().indexOf(found() ?? ''));
   return {
     text,
     index,
     matches,
+    complete,
     type(next: string): void {
       setText(next);
-      setIndex(0);
+      setFound(undefined);
     },
     /** Moves on by one match, round at both ends; gives the match, or nothing when there is none. */
     step(by: 1 | -1): string | undefined {
       const count = matches().length;
-      if (count === 0) return undefined;
-      setIndex((index() + by + count) % count);
-      return matches()[index()];
+      setFound(matches()[(index() + by + count) % count]);
+      return found();
     },
   };
 }
@@ -54,6 +60,7 @@ export function SearchBar(props: SearchBarProps) {
     if (event.key === 'Escape') props.onClose();
   };
   const count = () => props.search.matches().length;
+  const place = () => (count() > 0 ? `${props.search.index() + 1} / ${count()}` : '0 / 0');
 
   return (
     <search class="search-bar floating">
@@ -66,7 +73,7 @@ export function SearchBar(props: SearchBarProps) {
         onInput={(event) => props.search.type(event.currentTarget.value)}
         onKeyDown={onKeyDown}
       />
-      <span class="search-count">{count() > 0 ? `${props.search.index() + 1} / ${count()}` : '0 / 0'}</span>
+      <span class="search-count">{props.search.complete() ? place() : `${place()}…`}</span>
       <IconButton class="search-nav-btn" label="上一个" disabled={count() === 0} onClick={() => step(-1)}>
         <ChevronLeft size={16} />
       </IconButton>

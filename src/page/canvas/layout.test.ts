@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type { LightNode } from '../../shared/records/mindmap.ts';
 import { layoutMindmapTree } from './layout.ts';
 import { testNode } from './node.fixture.ts';
 
@@ -18,7 +18,7 @@ function places(cards: Card[], hidden: string[] = []): Record<string, [number, n
     const place = { parent_id: parent ?? null, sort_order: order ?? 0 };
     return [String(id), testNode({ id, ...place, collapsed: collapsed ? 1 : 0 })] as const;
   });
-  const sizeOf = ({ id }: MindmapNode) => {
+  const sizeOf = ({ id }: LightNode) => {
     const { w = 100, h = 40 } = cards.find((card) => card.id === id)!;
     return { width: w, height: h };
   };

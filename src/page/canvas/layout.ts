@@ -2,10 +2,10 @@
  * The tree layout: children to the right of their parent, siblings downward, a parent centred on its children's block.
  * It places every card that is shown and measures no other.
  */
-import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type { LightNode } from '../../shared/records/mindmap.ts';
 import { childrenInOrder, findRootNode, type NodeMap } from '../../shared/tree.ts';
 
-type MeasureCard = (node: MindmapNode) => { readonly width: number; readonly height: number };
+type MeasureCard = (node: LightNode) => { readonly width: number; readonly height: number };
 
 /** Between a parent's right edge and its children. */
 const LEVEL_GAP = 80;
@@ -14,7 +14,7 @@ const SIBLING_GAP = 40;
 
 /** The placed nodes, parents before their children, with the top-left corner of each card. */
 export interface TreeLayout {
-  readonly nodes: readonly MindmapNode[];
+  readonly nodes: readonly LightNode[];
   readonly xs: Float64Array;
   readonly ys: Float64Array;
 }
@@ -28,7 +28,7 @@ export function layoutMindmapTree(
   measure: MeasureCard,
   hidden: ReadonlySet<string> | null = null,
 ): TreeLayout {
-  const placed: MindmapNode[] = [];
+  const placed: LightNode[] = [];
   const xs = new Float64Array(nodes.size);
   const ys = new Float64Array(nodes.size);
   const heights = new Float64Array(nodes.size);
@@ -38,7 +38,7 @@ export function layoutMindmapTree(
   /** The children of one node follow one another; where they begin, and where the next node's do. */
   const firstChild = new Uint32Array(nodes.size + 1);
 
-  const place = (node: MindmapNode, x: number) => {
+  const place = (node: LightNode, x: number) => {
     if (hidden?.has(String(node.id))) return;
     xs[placed.length] = x;
     placed.push(node);

@@ -8,6 +8,8 @@ export interface CanvasScope {
   cv: CanvasViewStore;
   render: CardUiState;
   edits: MapEdits;
+  /** For maps that open without the decks that closed cards don't show. Both reject when the host is away. */
+  decks?: { bring(nodeIds: Iterable<string>): Promise<void>; bringAll(): Promise<void> };
   undo: { undo(): Promise<void>; redo(): Promise<void> };
   /** Whether this map is the one in front: only its canvas takes keys. */
   foreground(): boolean;

@@ -20,7 +20,7 @@ export function createNodeSearch() {
     return kept.text;
   }
 
-  /** The keys of the matching nodes in map order. */
+  /** The keys of the matching nodes in map order. A deck that is still to come is passed over. */
   return (nodes: NodeMap, text: string): string[] => {
     const query = text.toLowerCase().trim();
     if (!query) return [];
@@ -29,7 +29,7 @@ export function createNodeSearch() {
       const found =
         title.toLowerCase().includes(query) ||
         content.toLowerCase().includes(query) ||
-        deckText(id, description).includes(query);
+        (description !== null && deckText(id, description).includes(query));
       if (found) matches.push(id);
     }
     return matches;

@@ -3,7 +3,7 @@
  * Every field is a signal of its own behind a getter. Records and collections are replaced, never changed in place.
  */
 import { batch, createSignal, type Signal } from 'solid-js';
-import type { Mindmap, MindmapEdge, MindmapNode } from '../../shared/records/mindmap.ts';
+import type { LightNode, Mindmap, MindmapEdge } from '../../shared/records/mindmap.ts';
 import { childrenInMapOrder, hasChildren, type NodeMap } from '../../shared/tree.ts';
 import { callSiteTrace } from './callSiteTrace.ts';
 
@@ -72,7 +72,7 @@ export function createMindmapStore() {
   const [state, write] = createFields<MindmapState>({ mindmap: null, nodes: new Map(), edges: new Map() });
 
   /** Many nodes in one write; keys that are not in the map are passed over. */
-  function updateNodes(patches: ReadonlyMap<string, Partial<MindmapNode>>): void {
+  function updateNodes(patches: ReadonlyMap<string, Partial<LightNode>>): void {
     const nodes = new Map(state.nodes);
     for (const [key, patch] of patches) {
       const node = nodes.get(key);
@@ -86,8 +86,8 @@ export function createMindmapStore() {
     setMindmap: (mindmap: Mindmap | null) => write({ mindmap }),
     setNodes: (nodes: NodeMap) => write({ nodes }),
     setEdges: (edges: EdgeMap) => write({ edges }),
-    addNode: (node: MindmapNode) => write({ nodes: new Map(state.nodes).set(String(node.id), node) }),
-    updateNode: (key: string, patch: Partial<MindmapNode>) => updateNodes(new Map([[key, patch]])),
+    addNode: (node: LightNode) => write({ nodes: new Map(state.nodes).set(String(node.id), node) }),
+    updateNode: (key: string, patch: Partial<LightNode>) => updateNodes(new Map([[key, patch]])),
     updateNodes,
     removeNode: (key: string) => write({ nodes: without(state.nodes, key) }),
     addEdge: (edge: MindmapEdge) => write({ edges: new Map(state.edges).set(String(edge.id), edge) }),

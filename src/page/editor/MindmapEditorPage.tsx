@@ -1,5 +1,6 @@
 import './editor.css';
 import { createMemo, createSignal, onCleanup, onMount, Show } from 'solid-js';
+import { hasItsDeck } from '../../shared/deck.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
@@ -37,18 +38,24 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const [editedId, setEditedId] = createSignal<string | null>(null);
   const [readId, setReadId] = createSignal<string | null>(null);
   const nodeOf = (id: string | null) => (id === null ? undefined : mindmapState.nodes.get(id));
+  /** With its slides; they may still be to come. */
+  const wholeNodeOf = (id: string | null) => {
+    const node = nodeOf(id);
+    return node && hasItsDeck(node) ? node : undefined;
+  };
   /** Stays when another device deletes the node: what was typed must not go with it. */
   const edited = createMemo<MindmapNode | undefined>((last) =>
-    editedId() === null ? undefined : (nodeOf(editedId()) ?? last),
+    editedId() === null ? undefined : (wholeNodeOf(editedId()) ?? last),
   );
+  const edit = async (nodeId: string) => (await scope.decks.need([nodeId])) && setEditedId(nodeId);
   const [engine, setEngine] = createSignal<CanvasEngine>();
 
   /** Every open map hears the event; the map's id picks the right one. */
-  function readDescription(event: Event): void {
+  async function readDescription(event: Event): Promise<void> {
     const { nodeId, mindmapId } =
       (event as CustomEvent<{ nodeId: string | number; mindmapId?: number | null } | null>).detail ?? {};
     if (nodeId === undefined || (mindmapId ?? props.ws.mindmapId) !== props.ws.mindmapId) return;
-    if (nodeOf(String(nodeId))) setReadId(String(nodeId));
+    if (await scope.decks.need([String(nodeId)])) setReadId(String(nodeId));
   }
   const startTask = (type: NodeTaskType, nodeId: string) =>
     void startAiTask(openPromptDialog, type, nodeOf(nodeId));
@@ -73,7 +80,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
           setEngine(ready);
           props.ws.attachEngine(ready);
         }}
-        onNodeDoubleClick={setEditedId}
+        onNodeDoubleClick={edit}
         onNodeContextMenu={(nodeId, x, y) => setMenu({ nodeId, x, y })}
         onPlaySlides={(nodeId, page) => void scope.playback.playNode(nodeId, page)}
         onToggleAnimation={(nodeId, page) => void requestSlideAnimation(Number(nodeId), page)}
@@ -90,8 +97,8 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
           onClose={() => setEditedId(null)}
         />
       </Show>
-      <Show when={nodeOf(readId())}>
-        <NodeDescriptionOverlay node={nodeOf(readId())!} onClose={() => setReadId(null)} />
+      <Show when={wholeNodeOf(readId())}>
+        <NodeDescriptionOverlay node={wholeNodeOf(readId())!} onClose={() => setReadId(null)} />
       </Show>
       <PromptDialogs />
       <Show when={menu()} keyed>
@@ -101,7 +108,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
             y={y}
             hasChildren={hasChildren(nodeId)}
             isCollapsed={nodeOf(nodeId)?.collapsed === 1}
-            onEdit={() => setEditedId(nodeId)}
+            onEdit={() => void edit(nodeId)}
             onAddChild={() => void scope.edits.addChild(nodeId)}
             onDelete={() => void scope.edits.deleteSubtree(nodeId)}
             onToggleCollapse={() => void scope.edits.toggleCollapsed(nodeId)}

@@ -1,5 +1,5 @@
 /** Starts the AI tasks of a map. Their results come with the host's events. */
-import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type { LightNode } from '../../shared/records/mindmap.ts';
 import type { AiProvider } from '../../shared/records/provider.ts';
 import { cleanChannelError } from '../ui/text.ts';
 import { findPassages, type MapSource, readMapSource } from './mapSource.ts';
@@ -11,7 +11,7 @@ export type NodeTaskType = 'expand' | 'enrich' | 'correct';
 export async function startAiTask(
   openPromptDialog: OpenPromptDialog,
   taskType: NodeTaskType,
-  node: MindmapNode | undefined,
+  node: LightNode | undefined,
   skipPrompt = false,
 ): Promise<void> {
   if (!node) return alert('请先创建或打开一个思维导图');

@@ -1,7 +1,7 @@
 /** How a change that the host has made reaches the stores of an open map. */
 import { batch } from 'solid-js';
 import type { MapChange } from '../../shared/records/mapChange.ts';
-import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type { LightNode } from '../../shared/records/mindmap.ts';
 import { descendants } from '../../shared/tree.ts';
 import type { MindmapStore } from '../canvas/stores.ts';
 
@@ -43,7 +43,7 @@ export function takeIn(mm: MindmapStore, change: MapChange, folding: Folding): v
   });
 
   /** What hangs below a card moves by as many levels as the card. */
-  function shiftBelow({ id }: MindmapNode, levels: number): void {
+  function shiftBelow({ id }: LightNode, levels: number): void {
     if (levels === 0) return;
     for (const node of descendants(new Map(nodes), id)) {
       nodes.set(String(node.id), { ...node, level: node.level + levels });

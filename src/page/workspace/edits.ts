@@ -1,6 +1,6 @@
 /** The edits of an open map: the host makes the change, then the page shows it, with one undo step and one layout. */
 import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
-import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type { LightNode, MindmapNode } from '../../shared/records/mindmap.ts';
 import { hasChildren, isDescendantOf } from '../../shared/tree.ts';
 import type { MapEdits, NewChildFields } from '../canvas/scope.ts';
 import { changeFailed } from './failures.ts';
@@ -113,7 +113,7 @@ export function createMapEdits(map: OpenMap, undo: UndoManager): WorkspaceEdits 
   };
 }
 
-function changedTexts(node: MindmapNode | undefined, texts: NodeTexts): NodeTexts {
+function changedTexts(node: LightNode | undefined, texts: NodeTexts): NodeTexts {
   const fields = Object.entries(texts) as [keyof NodeTexts, string][];
   return Object.fromEntries(fields.filter(([field, text]) => text !== node?.[field]));
 }

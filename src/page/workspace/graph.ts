@@ -8,8 +8,8 @@ export interface MindmapGraph {
   edges: EdgeMap;
 }
 
-/** What the database holds of a map now; null when the map is gone. */
+/** What the database holds of a map now, without its decks; null when the map is gone. */
 export async function loadMindmapGraph(mindmapId: number): Promise<MindmapGraph | null> {
-  const content = await desktopAPI.db.readMindmap(mindmapId);
+  const content = await desktopAPI.db.openMindmap(mindmapId);
   return content && { ...content, nodes: keyed(content.nodes), edges: keyed(content.edges) };
 }

@@ -21,7 +21,7 @@ it('shows the newest content when an older read comes back last', async () => {
     letGo = resolve;
   });
   let reads = 0;
-  host.intercept((channel) => (channel === 'db:readMindmap' && ++reads === 1 ? slow : undefined));
+  host.intercept((channel) => (channel === 'db:openMindmap' && ++reads === 1 ? slow : undefined));
   const older = scope.load();
   await eventually(() => expect(reads).toBe(1));
   editNode({ id: Number(keys.A), title: '新' });
@@ -57,7 +57,7 @@ it('leaves the map and its undo history alone when it cannot be read', async () 
   await scope.edits.editNode(keys.A, { title: '甲' });
   const before = map.pageMap();
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
-  host.fail('db:readMindmap');
+  host.fail('db:openMindmap');
   await scope.load();
   expect(error.mock.calls[0]![0]).toBe('Failed to load mindmap:');
   expect(map.pageMap()).toEqual(before);

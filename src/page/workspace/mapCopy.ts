@@ -24,7 +24,7 @@ interface Listener {
 }
 
 export function createMapCopy(
-  { mm, cv, inTurn, relayout }: Pick<OpenMap, 'mm' | 'cv' | 'inTurn' | 'relayout'>,
+  { mm, cv, inTurn, relayout, decks }: Pick<OpenMap, 'mm' | 'cv' | 'inTurn' | 'relayout' | 'decks'>,
   { onRead, onChanged }: Listener,
 ) {
   let shownVersion = -1;
@@ -37,7 +37,7 @@ export function createMapCopy(
       const graph = await loadMindmapGraph(mindmapId);
       // A map that was deleted closes by itself.
       if (!graph) return;
-      onRead(graph, options);
+      onRead({ ...graph, nodes: await decks.carryOver(graph.nodes) }, options);
       shownVersion = graph.mindmap.version;
     } catch (error) {
       console.error('Failed to load mindmap:', error);

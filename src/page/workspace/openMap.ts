@@ -5,6 +5,7 @@ import type { CanvasViewStore, MindmapStore } from '../canvas/stores.ts';
 import type { LectureCanvas } from '../slides/playback/stage.ts';
 import type { Queue } from '../ui/queue.ts';
 import type { Folding } from './changes.ts';
+import type { MapDecks } from './decks.ts';
 import type { Step } from './history.ts';
 
 /** What an open map asks of the canvas that draws it. */
@@ -13,6 +14,7 @@ export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout'> & LectureCanv
 export interface OpenMap {
   mm: MindmapStore;
   cv: CanvasViewStore;
+  decks: MapDecks;
   /** Loads and changes of one map take turns, so that the page takes in each change in the order of the host. */
   inTurn: Queue;
   /** Lays the map out again; the first selected node keeps its place unless another anchor is given. */

@@ -81,10 +81,10 @@ it('reads the map in front first, the hidden ones after it, and each once', asyn
   const slow = new Promise<void>((resolve) => {
     answer = resolve;
   });
-  const { readMindmap } = host.api.db;
-  vi.spyOn(host.api.db, 'readMindmap').mockImplementation((id) => {
+  const { openMindmap } = host.api.db;
+  vi.spyOn(host.api.db, 'openMindmap').mockImplementation((id) => {
     read.push(id);
-    return slow.then(() => readMindmap(id));
+    return slow.then(() => openMindmap(id));
   });
   writeSetting('open_workspaces', { ids: [a.id, b.id, c.id], activeId: b.id });
   await restoreOpenWorkspaces();

@@ -3,7 +3,7 @@ import { vi } from 'vitest';
 import { startTestHost } from '../../bridge/testHost.fixture.ts';
 import { addChild } from '../../db/maps/edits.ts';
 import { createMindmap, createNode, readMindmap } from '../../db/maps/mindmaps.ts';
-import type { MindmapEdge, MindmapNode } from '../../shared/records/mindmap.ts';
+import type { LightNode, MindmapEdge } from '../../shared/records/mindmap.ts';
 import { createArrangement } from '../canvas/engine/arrangement.ts';
 import type { CanvasScope } from '../canvas/scope.ts';
 import { setTextMeasurer } from '../canvas/text/width.ts';
@@ -41,7 +41,7 @@ export function createTestMap() {
 }
 
 /** The map as one side holds it: without places, which are the page's, without folding, which may be, and without times. */
-export function content(nodes: Iterable<MindmapNode>, edges: Iterable<MindmapEdge>) {
+export function content(nodes: Iterable<LightNode>, edges: Iterable<MindmapEdge>) {
   const stored = ({
     pos_x,
     pos_y,
@@ -49,7 +49,7 @@ export function content(nodes: Iterable<MindmapNode>, edges: Iterable<MindmapEdg
     updated_at,
     from_question,
     ...node
-  }: MindmapNode & { from_question?: number }) => node;
+  }: LightNode & { from_question?: number }) => node;
   const sorted = <T extends { id: number }>(records: Iterable<T>) =>
     [...records].sort((one, other) => one.id - other.id);
   return { nodes: sorted(nodes).map(stored), edges: sorted(edges) };

@@ -1,12 +1,14 @@
 /** Everything the page keeps of one map while it is open. */
 import { batch, createSignal } from 'solid-js';
 import type { MapChange } from '../../shared/records/mapChange.ts';
+import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createCardUiState } from '../canvas/card/state.ts';
 import { createCanvasViewStore, createMindmapStore } from '../canvas/stores.ts';
 import { createPlaybackController } from '../slides/playback/controller.ts';
 import { createQueue } from '../ui/queue.ts';
 import { createAudioPlayer } from '../voice/audioPlayer.ts';
 import { showAnswer } from './answers.ts';
+import { createDecks } from './decks.ts';
 import { createMapEdits } from './edits.ts';
 import { createMapCopy } from './mapCopy.ts';
 import type { MapCanvas, OpenMap } from './openMap.ts';
@@ -15,13 +17,15 @@ import { createUndoManager } from './undo.ts';
 export function createWorkspaceScope() {
   const mm = createMindmapStore();
   const cv = createCanvasViewStore();
+  const [foreground, showForeground] = createSignal(false);
+  const decks = createDecks(mm, foreground);
   const inTurn = createQueue();
   let canvas: MapCanvas | null = null;
   const relayout: MapCanvas['relayout'] = (anchor = [...cv.canvasState.selectedNodeIds][0], mode) =>
     canvas?.relayout(anchor, mode);
 
   const { show, reload, ...copy } = createMapCopy(
-    { mm, cv, inTurn, relayout },
+    { mm, cv, inTurn, relayout, decks },
     {
       onRead({ mindmap, nodes, edges }, { preserveUndo, keepViewport }) {
         if (!preserveUndo) undo.clearUndoHistory();
@@ -30,22 +34,34 @@ export function createWorkspaceScope() {
           canvas?.showMap(nodes, edges, keepViewport);
         });
         playback.onNodesReloaded();
+        bringRest();
       },
       onChanged: () => playback.onNodesReloaded(),
     },
   );
-  const map: OpenMap = { mm, cv, inTurn, relayout, show, reload };
+  const map: OpenMap = { mm, cv, decks, inTurn, relayout, show, reload };
   const undo = createUndoManager(map);
   const edits = createMapEdits(map, undo);
   const audio = createAudioPlayer();
-  const playback = createPlaybackController({ mm, cv, audio });
-  const [foreground, showForeground] = createSignal(false);
+  const playback = createPlaybackController({ mm, cv, decks, audio });
   playback.parkForBackground();
+
+  /** Whoever looks at a map will soon open cards or search in them. */
+  function bringRest(): void {
+    if (!foreground()) return;
+    decks.bringAll().catch((error) => console.error('Failed to read the decks:', error));
+  }
 
   return {
     ...copy,
+    /** Reads the map, unless the page is up to date when this is its turn. */
+    async catchUp(mindmap?: Mindmap): Promise<void> {
+      await copy.catchUp(mindmap);
+      bringRest();
+    },
     mm,
     cv,
+    decks,
     undo,
     edits,
     playback,
@@ -54,6 +70,7 @@ export function createWorkspaceScope() {
     /** Lectures are heard only from the map in front. */
     setForeground(shown: boolean): void {
       showForeground(shown);
+      bringRest();
       if (shown) playback.resumeFromBackground();
       else playback.parkForBackground();
     },

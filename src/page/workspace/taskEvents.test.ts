@@ -95,13 +95,13 @@ describe('what happened while the connection was broken', () => {
     resume();
     await shows('在手机上加的');
     await eventually(() => expect([workspace.busy(), isTaskRunning()]).toEqual([false, false]));
-    expect(host.calls.filter((channel) => channel === 'db:readMindmap')).toHaveLength(1);
+    expect(host.calls.filter((channel) => channel === 'db:openMindmap')).toHaveLength(1);
 
     host.calls.length = 0;
     resume();
     await eventually(() => expect(host.calls).toContain('db:getMindmap'));
     await workspace.scope.inTurn(async () => {});
-    expect(host.calls).not.toContain('db:readMindmap');
+    expect(host.calls).not.toContain('db:openMindmap');
   });
 
   it('closes a map that was deleted', async () => {

@@ -1,6 +1,7 @@
 import type { MapChange } from '../records/mapChange.ts';
 import type {
   EdgeInput,
+  LightNode,
   Mindmap,
   MindmapContent,
   MindmapCopy,
@@ -12,6 +13,7 @@ import type {
   NodeEdit,
   NodeInput,
   NodePatch,
+  StoredDeck,
 } from '../records/mindmap.ts';
 
 export interface DbChannels {
@@ -19,6 +21,10 @@ export interface DbChannels {
   'db:getMindmap': (id: number) => Mindmap | null;
   /** The map with all that is on it, as it is at one moment. */
   'db:readMindmap': (id: number) => MindmapContent | null;
+  /** The same without the decks, which weigh more than all the rest and which closed cards don't show. */
+  'db:openMindmap': (id: number) => MindmapContent<LightNode> | null;
+  /** Nodes that are gone are left out. */
+  'db:getDecks': (nodeIds: number[]) => StoredDeck[];
   'db:createMindmap': (input: MindmapInput) => Mindmap;
   /** All of them or none. */
   'db:importMindmaps': (copies: MindmapCopy[]) => Mindmap[];

@@ -2,9 +2,9 @@
  * What a narrated lecture speaks, sentence by sentence. The host prepares the audio of a turn before the page asks for
  * it, so both must build the same sentences from the same turn.
  */
-import { parseDeck, type Slide } from '../deck.ts';
+import { type Slide, slidesOf } from '../deck.ts';
 import { findFirstChart } from '../deckText.ts';
-import type { MindmapNode } from '../records/mindmap.ts';
+import type { LightNode } from '../records/mindmap.ts';
 import { splitSubtitles } from '../sentences.ts';
 import { markdownToSpeechText } from '../speechText.ts';
 import { type NodeMap, orderByTreeOrder } from '../tree.ts';
@@ -65,6 +65,13 @@ export interface PlaybackRequest {
   readonly script: readonly PlaybillEntry[] | null;
 }
 
+/** The keys of all nodes whose slides a turn may play. */
+export function playedNodes({ changes, script }: PlaybackRequest): string[] {
+  return [...changes.map((change) => change.nodeId), ...(script ?? []).map((entry) => entry.nodeRef)].map(
+    String,
+  );
+}
+
 const REPLY_TITLE = '本回合讲解';
 
 export function turnPlaybackScript(request: PlaybackRequest, nodes: NodeMap): PlaybackScript {
@@ -92,7 +99,7 @@ export function sessionPlaybackScript(requests: readonly PlaybackRequest[], node
 }
 
 /** A single card, or one slide of it. */
-export function nodePlaybackScript(node: MindmapNode, slideIndex: number | null): PlaybackScript {
+export function nodePlaybackScript(node: LightNode, slideIndex: number | null): PlaybackScript {
   const step = nodeStep(node);
   const pages = step?.pages.filter((page) => slideIndex === null || page.slideIndex === slideIndex) ?? [];
   return { steps: step && pages.length > 0 ? [{ ...step, pages }] : [] };
@@ -153,15 +160,15 @@ function nodeSteps(ids: readonly (number | string)[], nodes: NodeMap): PlaybackS
   return { steps: steps.filter((step) => step !== null) };
 }
 
-function nodeStep(node: MindmapNode): PlaybackStep | null {
+function nodeStep(node: LightNode): PlaybackStep | null {
   const pages = buildNodePages(node);
   return pages.length > 0 ? { nodeId: node.id, title: nodeTitle(node), pages } : null;
 }
 
 /** The slides that have something to say, else the summary or the title as a single page. */
-export function buildNodePages(node: MindmapNode): PlaybackPage[] {
+export function buildNodePages(node: LightNode): PlaybackPage[] {
   const title = nodeTitle(node);
-  const pages = parseDeck(node.description)
+  const pages = slidesOf(node)
     .map((slide, slideIndex) => ({ slideIndex, title: slide.title || title, ...slideLines(slide) }))
     .filter((page) => page.segments.length > 0);
   if (pages.length > 0) return pages;
@@ -188,6 +195,6 @@ function slideLines(slide: Slide): { segments: string[]; cues: PlaybackCue[] } {
   return { segments, cues };
 }
 
-function nodeTitle(node: MindmapNode): string {
+function nodeTitle(node: LightNode): string {
   return node.title || `节点 ${node.id}`;
 }

@@ -55,6 +55,9 @@ export interface MindmapNode {
 /** A node as an outline of the map shows it. */
 export type OutlineNode = Pick<MindmapNode, 'id' | 'parent_id' | 'title'>;
 
+/** A node whose deck may still be to come: null stands for it, and an empty text for none. */
+export type LightNode = Omit<MindmapNode, 'description'> & { description: string | null };
+
 export interface MindmapEdge {
   id: number;
   mindmap_id: number;
@@ -123,10 +126,18 @@ export interface TreeItem {
   children?: TreeItem[];
 }
 
+/** The slides of a node, which a map opens without. */
+export interface StoredDeck {
+  id: number;
+  description: string;
+  /** When the node was written last; empty for just now, since it may be written again within the same second. */
+  written_at: string;
+}
+
 /** A map with all that is on it. */
-export interface MindmapContent {
+export interface MindmapContent<Node extends LightNode = MindmapNode> {
   mindmap: Mindmap;
-  nodes: MindmapNode[];
+  nodes: Node[];
   edges: MindmapEdge[];
 }
 

@@ -1,5 +1,5 @@
 /** Where the areas of an open card lie. The painter and the hit tests both ask here, so what is drawn is what is hit. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import type { Rect } from '../geometry.ts';
 import {
   ANIM_BAND_HEIGHT,
@@ -35,7 +35,7 @@ export function contentRoom(measure: Pick<CardMeasure, 'contentLines' | 'content
   return measure.contentLines.length > 0 ? TITLE_CONTENT_GAP + measure.contentHeight : 0;
 }
 
-export function descriptionTop(node: MindmapNode, measure: CardMeasure): number {
+export function descriptionTop(node: LightNode, measure: CardMeasure): number {
   return node.pos_y + CARD_PAD_Y + measure.titleHeight + contentRoom(measure) + DESCRIPTION_GAP;
 }
 
@@ -57,7 +57,7 @@ function animBandOffset(bands: SlideBands, pageIndex: number): number {
   return pageOf(bands.animPages, pageIndex) ? chartBandRoom(bands, pageIndex) : -1;
 }
 
-export function slideFrameRect(node: MindmapNode, measure: CardMeasure, pageIndex: number): Rect | null {
+export function slideFrameRect(node: LightNode, measure: CardMeasure, pageIndex: number): Rect | null {
   const page = measure.isExpanded && pageOf(measure.descriptionPages, pageIndex);
   if (!page) return null;
   return {
@@ -78,7 +78,7 @@ export function slideInnerRect(frame: Rect): Rect {
 }
 
 /** Where the live animation lies over its band. */
-export function animFrameRect(node: MindmapNode, measure: CardMeasure, pageIndex: number): Rect | null {
+export function animFrameRect(node: LightNode, measure: CardMeasure, pageIndex: number): Rect | null {
   const frame = slideFrameRect(node, measure, pageIndex);
   const offset = measure.isExpanded ? animBandOffset(measure, pageIndex) : -1;
   if (!frame || offset < 0) return null;
@@ -91,14 +91,14 @@ export function animFrameRect(node: MindmapNode, measure: CardMeasure, pageIndex
   };
 }
 
-export function narrationBoxRect(node: MindmapNode, measure: CardMeasure, pageIndex: number): Rect | null {
+export function narrationBoxRect(node: LightNode, measure: CardMeasure, pageIndex: number): Rect | null {
   const frame = slideFrameRect(node, measure, pageIndex);
   if (!frame || !measure.isExpanded || !measure.narrationHeight) return null;
   return { x: frame.x, y: frame.y + frame.h + NARRATION_GAP, w: frame.w, h: measure.narrationHeight };
 }
 
 /** The texts in which the user can select: the slide's, then the narration's. */
-export function cardTextRegions(node: MindmapNode, measure: CardMeasure, pageIndex: number): TextRegion[] {
+export function cardTextRegions(node: LightNode, measure: CardMeasure, pageIndex: number): TextRegion[] {
   const frame = slideFrameRect(node, measure, pageIndex);
   if (!frame || !measure.isExpanded) return [];
   const regions: TextRegion[] = [];

@@ -1,5 +1,5 @@
 /** The small things around a card: where each lies, for painting and for the pointer, and how it looks. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { circlePath, roundRectPath, strokeWith } from '../brush.ts';
 import type { Rect } from '../geometry.ts';
 import type { TextSelection } from '../markdown/model.ts';
@@ -54,11 +54,11 @@ export function recallScoreColor(score: number): string {
   return score >= GOOD_SCORE ? GOOD_SCORE_COLOR : LOW_SCORE_COLOR;
 }
 
-export function masteryDotCircle(node: MindmapNode): { x: number; y: number; radius: number } {
+export function masteryDotCircle(node: LightNode): { x: number; y: number; radius: number } {
   return { x: node.pos_x, y: node.pos_y, radius: MASTERY_DOT_RADIUS };
 }
 
-export function drawMasteryDot(context: Context, node: MindmapNode, state: MasteryState): void {
+export function drawMasteryDot(context: Context, node: LightNode, state: MasteryState): void {
   const color = MASTERY_COLORS[state];
   if (!color) return;
   const { x, y, radius } = masteryDotCircle(node);
@@ -69,7 +69,7 @@ export function drawMasteryDot(context: Context, node: MindmapNode, state: Maste
 }
 
 /** On the right edge, where the lines to the children start. */
-export function drawCollapseButton(context: Context, node: MindmapNode, measure: CardMeasure): void {
+export function drawCollapseButton(context: Context, node: LightNode, measure: CardMeasure): void {
   const theme = activeCanvasTheme();
   const x = node.pos_x + measure.width;
   const y = node.pos_y + measure.height / 2;
@@ -91,7 +91,7 @@ function drawDisc(context: Context, x: number, y: number, radius: number, fill: 
   strokeWith(context, activeCanvasTheme().cardBorder, 1);
 }
 
-export function sourceIconRect(node: MindmapNode, measure: CardMeasure): Rect | null {
+export function sourceIconRect(node: LightNode, measure: CardMeasure): Rect | null {
   if (!node.source_doc) return null;
   return {
     x: node.pos_x + measure.width - 2 - SOURCE_RADIUS,
@@ -120,7 +120,7 @@ export function flashcardPillText(count: number): string {
 }
 
 /** Astride the top edge of the card. */
-export function flashcardPillRect(node: MindmapNode, measure: CardMeasure, count: number): Rect | null {
+export function flashcardPillRect(node: LightNode, measure: CardMeasure, count: number): Rect | null {
   if (count <= 0) return null;
   const w = measureTextWidth(flashcardPillText(count), BADGE_FONT) + 2 * PILL_PAD_X;
   return {
@@ -141,11 +141,7 @@ export function drawFlashcardPill(context: Context, rect: Rect, text: string, se
 }
 
 /** Below the end of the selected text, or above its last lines when the card ends there. */
-export function askBubbleRect(
-  node: MindmapNode,
-  measure: CardMeasure,
-  selection: TextSelection,
-): Rect | null {
+export function askBubbleRect(node: LightNode, measure: CardMeasure, selection: TextSelection): Rect | null {
   const found = selectedRegion(node, measure, selection);
   const selected = found && selectionBounds(found.region.layout, found.range);
   if (!selected) return null;

@@ -2,7 +2,7 @@
  * Cards seen from so far that nobody can read them: bars stand for their lines of text. All are painted with a few
  * strokes together, since a map of thousands lies in view then.
  */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { strokeWith } from '../brush.ts';
 import type { Rect } from '../geometry.ts';
 import type { TextLine } from '../text/lines.ts';
@@ -26,7 +26,7 @@ const CONTENT_BAR = 5;
 const BAR_OPACITY = 0.5;
 
 interface DistantCard {
-  node: MindmapNode;
+  node: LightNode;
   measure: CardMeasure;
   box: Rect;
 }

@@ -7,7 +7,7 @@ import {
   slideToMarkdown,
   stepLitTermLists,
 } from '../../../shared/deckText.ts';
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { onDiagramsChanged } from '../../diagrams/cache.ts';
 import { chartBandLayout } from '../chart/chart.ts';
 import { layoutMarkdownDocument } from '../markdown/document.ts';
@@ -40,7 +40,7 @@ const MAX_KEPT_MEASURES = 50_000;
 /** The open card and the one that it replaces, each with its slides and their narration. */
 const MAX_KEPT_DECKS = 4;
 
-type CardText = Pick<MindmapNode, 'title' | 'content' | 'recall_score'>;
+type CardText = Pick<LightNode, 'title' | 'content' | 'recall_score'>;
 
 interface KeptMeasure {
   title: string;
@@ -51,7 +51,7 @@ interface KeptMeasure {
 
 const keptMeasures = new Map<number, KeptMeasure>();
 
-export function measureCollapsedCard(node: MindmapNode): CollapsedCardMeasure {
+export function measureCollapsedCard(node: LightNode): CollapsedCardMeasure {
   const hasScore = node.recall_score !== null;
   const kept = keptMeasures.get(node.id);
   if (kept?.title === node.title && kept.content === node.content && kept.hasScore === hasScore) {
@@ -96,9 +96,9 @@ function widest(lines: readonly TextLine[]): number {
   return lines.reduce((width, line) => Math.max(width, line.width), 0);
 }
 
-/** A node without a description stays a plain card also when it is open. */
+/** A node without a description stays a plain card also when it is open, and so does one whose deck is still to come. */
 export function measureExpandedCard(
-  node: MindmapNode,
+  node: LightNode,
   pageIndex: number,
   state: CardUiState,
 ): CollapsedCardMeasure | ExpandedCardMeasure {

@@ -1,5 +1,5 @@
 /** Where the page buttons and the action buttons of an open card lie: what is painted and what a press hits. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import type { Rect } from '../geometry.ts';
 import { descriptionTop, pageBarHeight } from './areas.ts';
 import { buttonRoom, buttonRowWidth, type CardButton, cardActionButtons, wrapButtonRows } from './buttons.ts';
@@ -31,7 +31,7 @@ export interface PagerLayout {
 }
 
 export function cardPagerLayout(
-  node: MindmapNode,
+  node: LightNode,
   measure: CardMeasure,
   state: CardUiState,
   pageIndex = 0,

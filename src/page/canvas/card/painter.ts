@@ -1,5 +1,5 @@
 /** Paints one card with everything on it, in world units. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { clearShadow, roundRectPath, strokeWith } from '../brush.ts';
 import { drawChart } from '../chart/chart.ts';
 import type { Rect } from '../geometry.ts';
@@ -69,7 +69,7 @@ interface CardView extends DeckView {
 
 export function drawNodeCard(
   context: Context,
-  node: MindmapNode,
+  node: LightNode,
   measure: CardMeasure,
   state: CardUiState,
   view: CardView,
@@ -93,7 +93,7 @@ export function drawNodeCard(
 /** Everything on an open card below its title and summary. */
 export function drawDeck(
   context: Context,
-  node: MindmapNode,
+  node: LightNode,
   measure: ExpandedCardMeasure,
   state: CardUiState,
   shown: DeckView,
@@ -171,7 +171,7 @@ function drawHighlight(context: Context, card: Rect): void {
   context.fillText('AI', x + 15, y + 7.5);
 }
 
-function drawTexts(context: Context, node: MindmapNode, measure: CardMeasure): void {
+function drawTexts(context: Context, node: LightNode, measure: CardMeasure): void {
   const theme = activeCanvasTheme();
   const x = node.pos_x + CARD_PAD_X;
   const y = node.pos_y + CARD_PAD_Y;
@@ -202,7 +202,7 @@ function drawLines(context: Context, lines: readonly TextLine[], x: number, y: n
 /** The slide's frame with its bands, then its text. */
 function drawSlide(
   context: Context,
-  node: MindmapNode,
+  node: LightNode,
   measure: ExpandedCardMeasure,
   state: CardUiState,
   view: DeckView,
@@ -260,7 +260,7 @@ function drawBandLabel(
 
 function drawNarration(
   context: Context,
-  node: MindmapNode,
+  node: LightNode,
   measure: ExpandedCardMeasure,
   { pageIndex, selection }: DeckView,
 ): void {

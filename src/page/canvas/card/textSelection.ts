@@ -1,5 +1,5 @@
 /** The text that the user has selected on a card. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import type { CaretRange, TextSelection } from '../markdown/model.ts';
 import { caretsEqual, normalizeSelection, selectedLayoutText } from '../markdown/selection.ts';
 import { cardTextRegions } from './areas.ts';
@@ -18,7 +18,7 @@ export function sameSelection(a: TextSelection | null, b: TextSelection | null):
 
 /** The text area that a selection lies in, and the part of it that is selected. */
 export function selectedRegion(
-  node: MindmapNode,
+  node: LightNode,
   measure: CardMeasure,
   { pageIndex, region: kind, anchor, focus }: TextSelection,
 ): { region: TextRegion; range: CaretRange } | null {
@@ -27,7 +27,7 @@ export function selectedRegion(
 }
 
 export function selectedCardText(
-  node: MindmapNode,
+  node: LightNode,
   measure: CardMeasure,
   selection: TextSelection,
 ): string | null {

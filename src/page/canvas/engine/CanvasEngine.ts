@@ -4,7 +4,7 @@
  * moves) and the celebration. A frame is drawn only when something has changed.
  */
 import { batch } from 'solid-js';
-import { parseDeck } from '../../../shared/deck.ts';
+import { hasItsDeck, slidesOf } from '../../../shared/deck.ts';
 import { findRootNode, type NodeMap } from '../../../shared/tree.ts';
 import { onDiagramsChanged } from '../../diagrams/cache.ts';
 import { callSiteTrace } from '../callSiteTrace.ts';
@@ -333,8 +333,9 @@ export class CanvasEngine {
   }
 
   setExpandedNodePage(id: string, page: number): void {
-    const slides = parseDeck(this.scope.mm.mindmapState.nodes.get(id)?.description ?? '');
-    const next = clamp(page, 0, Math.max(1, slides.length) - 1);
+    const node = this.scope.mm.mindmapState.nodes.get(id);
+    if (!node || !hasItsDeck(node)) return;
+    const next = clamp(page, 0, Math.max(1, slidesOf(node).length) - 1);
     const { openCard } = this.#arrangement;
     if (next === openCard.pageOf(id)) return;
     openCard.setPage(id, next);

@@ -39,7 +39,7 @@ function arrange(...parents: (number | null)[]) {
     return [pos_x, pos_y];
   };
   const shown = () => [...arrangement.scene.cards.keys()].map(Number).sort();
-  return { mm, cv, arrangement, rows, corner, shown };
+  return { mm, cv, scope, arrangement, rows, corner, shown };
 }
 
 it('makes room for a card that grows under an edit, and keeps its corner', () => {
@@ -53,6 +53,24 @@ it('makes room for a card that grows under an edit, and keeps its corner', () =>
   expect(height).toBeGreaterThan(400);
   expect(corner(2)).toEqual(before);
   expect(corner(3)[1]).toBeGreaterThanOrEqual(before[1]! + height + 40);
+});
+
+it('centres an open card again when its deck comes', () => {
+  const { mm, scope, arrangement } = arrange(null, 1, 1);
+  const bring = vi.fn(async () => {});
+  scope.decks = { bring, bringAll: async () => {} };
+  mm.updateNode('2', { description: null });
+  arrangement.focusNode('2', 'center-in-viewport');
+  expect(bring).toHaveBeenCalledWith(['2']);
+  const centre = () => {
+    const { node, measure } = arrangement.scene.cards.get('2')!;
+    return [node.pos_x + measure.width / 2, node.pos_y + measure.height / 2];
+  };
+  expect(centre()).toEqual([700, 450]);
+  mm.updateNode('2', { description: DECK });
+  arrangement.sync();
+  expect(arrangement.scene.cards.get('2')!.measure.height).toBeGreaterThan(400);
+  expect(centre()).toEqual([700, 450]);
 });
 
 it('answers a click with one new layout', () => {

@@ -3,7 +3,7 @@
  * writes the new places to the store and lets the cards glide there.
  */
 import { batch } from 'solid-js';
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { isNodeVisible, type NodeMap } from '../../../shared/tree.ts';
 import { type Point, type Size, type View, worldInView } from '../geometry.ts';
 import { layoutMindmapTree, type TreeLayout } from '../layout.ts';
@@ -36,6 +36,8 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
   /** What the scene shows now. */
   let sources: unknown[] = [];
   let sizesVersion = 0;
+  /** How the open card was to be shown, while its deck is still to come. */
+  let awaited: AnchorMode | null = null;
 
   function currentSources(): unknown[] {
     const { nodes, edges } = mm.mindmapState;
@@ -54,7 +56,7 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
 
   function arrange(change: SceneChange, anchor: string | null, mode: AnchorMode): void {
     const { nodes } = mm.mindmapState;
-    const sizeOf = ({ id }: MindmapNode) => scene.cards.get(String(id))!.measure;
+    const sizeOf = ({ id }: LightNode) => scene.cards.get(String(id))!.measure;
     const layout = layoutMindmapTree(nodes, sizeOf, cv.canvasState.recallHidden);
     const view = screen.view();
     const size = screen.size();
@@ -78,8 +80,12 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
     return first ?? null;
   }
 
-  function open(id: string | null): void {
+  function open(id: string | null, mode: AnchorMode): void {
     if (openCard.open(id)) screen.cardChanged();
+    const isMissing = id !== null && mm.mindmapState.nodes.get(id)?.description === null;
+    awaited = isMissing ? mode : null;
+    // Without the host the card stays small until it is back.
+    if (isMissing) scope.decks?.bring([id]).catch(() => {});
   }
 
   function startLayoutAnimation(
@@ -90,7 +96,7 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
     // A recall must not show its answer.
     const next = cv.canvasState.recallNodeId === null ? id : null;
     if (isRedundantLayoutCall(next)) return;
-    open(next);
+    open(next, mode);
     relayout(anchor, mode);
   }
 
@@ -115,7 +121,9 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
       const change = updateScene();
       const { entered, left, resized } = change;
       if (resized || entered.size > 0 || left.size > 0) {
-        arrange(change, openCard.id ?? resized?.id ?? firstSelected(), 'keep-position');
+        const mode = resized && resized.id === openCard.id && awaited;
+        arrange(change, openCard.id ?? resized?.id ?? firstSelected(), mode || 'keep-position');
+        if (mode) awaited = null;
       } else {
         glide.settle();
       }
@@ -190,8 +198,8 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
 }
 
 /** The records of the nodes that a layout moves; those that stay where they are keep theirs. */
-function movedNodes({ nodes, xs, ys }: TreeLayout, shift: Point): MindmapNode[] {
-  const moved: MindmapNode[] = [];
+function movedNodes({ nodes, xs, ys }: TreeLayout, shift: Point): LightNode[] {
+  const moved: LightNode[] = [];
   for (const [index, node] of nodes.entries()) {
     const pos_x = xs[index]! + shift.x;
     const pos_y = ys[index]! + shift.y;

@@ -1,5 +1,5 @@
 /** Which branches are open: the path to the selected node, or to a node that must be shown. Nothing here is stored. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { ancestors, type NodeMap, nodeById } from '../../../shared/tree.ts';
 import type { CanvasScope } from '../scope.ts';
 
@@ -11,7 +11,7 @@ function selectedPathIds(nodes: NodeMap, selected: ReadonlySet<string>): Set<str
 }
 
 /** The node and its ancestors. Nothing leads to a node whose parents form a loop: it has no place on the map. */
-function ancestorPath(nodes: NodeMap, id: string): MindmapNode[] {
+function ancestorPath(nodes: NodeMap, id: string): LightNode[] {
   const node = nodeById(nodes, id);
   const path = node ? [node, ...ancestors(nodes, id)] : [];
   const top = path.at(-1);
@@ -30,8 +30,8 @@ function openOnlyPath(nodes: NodeMap, path: ReadonlySet<string>): NodeMap | null
 }
 
 /** A copy with each node folded as told, null when every node already is. */
-function withFolding(nodes: NodeMap, foldedOf: (node: MindmapNode, key: string) => number): NodeMap | null {
-  let changed: Map<string, MindmapNode> | null = null;
+function withFolding(nodes: NodeMap, foldedOf: (node: LightNode, key: string) => number): NodeMap | null {
+  let changed: Map<string, LightNode> | null = null;
   for (const [key, node] of nodes) {
     const collapsed = foldedOf(node, key);
     if (collapsed === node.collapsed) continue;

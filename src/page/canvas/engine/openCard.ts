@@ -1,5 +1,5 @@
 /** The one card that is open, the page that each card shows, and the size of every card as it is now. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { measureCollapsedCard, measureExpandedCard } from '../card/measure.ts';
 import type { CardMeasure } from '../card/model.ts';
 import { maskRecallContent } from '../recallMask.ts';
@@ -9,11 +9,11 @@ export function createOpenCard({ cv, render }: Pick<CanvasScope, 'cv' | 'render'
   const pages = new Map<string, number>();
   let openId: string | null = null;
   /** Laying out a deck is the one measure that costs; it is kept with the texts and the page it was made for. */
-  let kept: { node: MindmapNode; page: number; measure: CardMeasure } | null = null;
+  let kept: { node: LightNode; page: number; measure: CardMeasure } | null = null;
 
   const pageOf = (id: string) => pages.get(id) ?? 0;
 
-  function measureOpen(node: MindmapNode): CardMeasure {
+  function measureOpen(node: LightNode): CardMeasure {
     const page = pageOf(String(node.id));
     if (!kept || kept.page !== page || !sameTexts(kept.node, node)) {
       kept = { node, page, measure: measureExpandedCard(node, page, render) };
@@ -44,7 +44,7 @@ export function createOpenCard({ cv, render }: Pick<CanvasScope, 'cv' | 'render'
     },
     /** Whether a card's size depends on more than its own texts. */
     isSpecial: (id: string) => id === openId || id === cv.canvasState.recallNodeId,
-    measure(node: MindmapNode): CardMeasure {
+    measure(node: LightNode): CardMeasure {
       const id = String(node.id);
       const { recallNodeId, recallLit } = cv.canvasState;
       if (id === recallNodeId) {
@@ -57,7 +57,7 @@ export function createOpenCard({ cv, render }: Pick<CanvasScope, 'cv' | 'render'
 
 export type OpenCard = ReturnType<typeof createOpenCard>;
 
-function sameTexts(a: MindmapNode, b: MindmapNode): boolean {
+function sameTexts(a: LightNode, b: LightNode): boolean {
   return (
     a.id === b.id &&
     a.title === b.title &&

@@ -2,7 +2,7 @@
  * What is drawn: the shown cards with their boxes, and the edges between them. Panning, zooming and gliding only read it,
  * and a card keeps its object while it is shown. The hit tests ask the scene too, so what is seen is what is hit.
  */
-import type { MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode, MindmapEdge } from '../../../shared/records/mindmap.ts';
 import { hasChildren, type NodeMap, visibleNodes } from '../../../shared/tree.ts';
 import { measureCollapsedCard } from '../card/measure.ts';
 import type { CardMeasure, ExpandedCardMeasure } from '../card/model.ts';
@@ -12,7 +12,7 @@ import type { OpenCard } from './openCard.ts';
 
 export interface SceneCard {
   readonly id: string;
-  node: MindmapNode;
+  node: LightNode;
   measure: CardMeasure;
   hasChildren: boolean;
   /** Where the card is drawn now; away from its own place while it moves, grows, comes or goes. */
@@ -57,7 +57,7 @@ export function createScene(openCard: OpenCard) {
   let round = 0;
 
   /** Gives true when the card has another size now. */
-  function measure(card: SceneCard, node: MindmapNode): boolean {
+  function measure(card: SceneCard, node: LightNode): boolean {
     const plain = !openCard.isSpecial(card.id);
     if (plain && card.plain && card.node === node) return false;
     const before = card.measure;
@@ -70,7 +70,7 @@ export function createScene(openCard: OpenCard) {
     return card.measure.width !== before.width || card.measure.height !== before.height;
   }
 
-  function enter(id: string, node: MindmapNode): SceneCard {
+  function enter(id: string, node: LightNode): SceneCard {
     const plain = !openCard.isSpecial(id);
     const size = plain ? measureCollapsedCard(node) : openCard.measure(node);
     const card = { id, node, measure: size, plain, hasChildren: false, box: NOWHERE, round };
@@ -145,7 +145,7 @@ export function createScene(openCard: OpenCard) {
     },
 
     /** The same nodes at other places; the moved records are given one by one. */
-    move(nodes: NodeMap, moved: readonly MindmapNode[]): void {
+    move(nodes: NodeMap, moved: readonly LightNode[]): void {
       for (const node of moved) cards.get(String(node.id))!.node = node;
       if (source) source.nodes = nodes;
     },

@@ -1,5 +1,5 @@
 /** What lies under a point. Points are CSS pixels from the canvas's top-left corner; all edges count as inside. */
-import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { cardTextRegions } from '../card/areas.ts';
 import {
   askBubbleRect,
@@ -42,7 +42,7 @@ const COLLAPSE_REACH = 14;
 const MASTERY_DOT_SLOP = 8;
 
 /** The node as drawn: a card on its way is hit where it is seen. */
-function drawnNode({ node, box }: SceneCard): MindmapNode {
+function drawnNode({ node, box }: SceneCard): LightNode {
   return box.x === node.pos_x && box.y === node.pos_y ? node : { ...node, pos_x: box.x, pos_y: box.y };
 }
 

@@ -34,7 +34,8 @@ export function createKeyboard(engine: CanvasEngine) {
 
   function openFullscreenDescription(): void {
     const nodeId = onlySelected();
-    if (nodeId === null || !mm.mindmapState.nodes.get(nodeId)?.description) return;
+    const node = mm.mindmapState.nodes.get(nodeId ?? '');
+    if (!node || node.description === '') return;
     const mindmapId = mm.mindmapState.mindmap?.id ?? null;
     window.dispatchEvent(new CustomEvent('fullscreen-description', { detail: { nodeId, mindmapId } }));
   }

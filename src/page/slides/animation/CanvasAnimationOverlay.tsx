@@ -20,7 +20,9 @@ export function CanvasAnimationOverlay(props: CanvasAnimationOverlayProps) {
   const { mm, render, playback, foreground } = props.ws;
   const [openId, setOpenId] = createSignal<string | null>(null);
   const [shownPage, setShownPage] = createSignal<number | null>(null);
-  const slides = createMemo(() => parseDeck(mm.mindmapState.nodes.get(openId() ?? '')?.description));
+  const slides = createMemo(() =>
+    parseDeck(mm.mindmapState.nodes.get(openId() ?? '')?.description ?? undefined),
+  );
 
   createEffect(() => {
     slides().forEach((_, page) => void fetchSlideAnimation(Number(openId()), page));

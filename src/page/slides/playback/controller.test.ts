@@ -57,7 +57,8 @@ beforeEach(() => {
   mm.setMindmap({ id: 7 } as never);
   mm.setNodes(keyed(NODES));
   canvas = createLectureCanvas();
-  playback = createPlaybackController({ mm, cv: createCanvasViewStore(), audio: createFakePlayer() });
+  const decks = { need: async () => true };
+  playback = createPlaybackController({ mm, cv: createCanvasViewStore(), decks, audio: createFakePlayer() });
   playback.configure(canvas.canvas);
 });
 afterEach(() => {

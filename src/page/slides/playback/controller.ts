@@ -10,6 +10,7 @@ import {
   type PlaybackSource,
   type PlaybillEntry,
   type PlayedChange,
+  playedNodes,
   sessionPlaybackScript,
   turnPlaybackScript,
 } from '../../../shared/playback/script.ts';
@@ -28,6 +29,8 @@ interface PlaybackControllerInputs {
   mm: MindmapStore;
   cv: CanvasViewStore;
   audio: AudioPlayer;
+  /** Brings the decks that are still to come; false when they can't be had, which the user has been told. */
+  decks: { need(nodeIds: Iterable<string>): Promise<boolean> };
 }
 
 /** A teaching turn as its message holds it. */
@@ -39,7 +42,7 @@ type TurnArguments = [
   playbill?: readonly PlaybillEntry[] | null,
 ];
 
-export function createPlaybackController({ mm, cv, audio }: PlaybackControllerInputs) {
+export function createPlaybackController({ mm, cv, audio, decks }: PlaybackControllerInputs) {
   const {
     start: startLecture,
     claimStart,
@@ -61,7 +64,9 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
     return mindmap && playbackSceneKey(mindmap.id);
   }
 
+  /** `played` are the nodes whose slides the script needs. */
   async function start(
+    played: readonly string[],
     build: (nodes: NodeMap) => PlaybackScript,
     savedUnder: string | null = null,
     goOn = false,
@@ -69,16 +74,23 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
     lecture.unlockVoice();
     dropPending();
     const isStillWanted = claimStart();
-    const [scene] = await Promise.all([goOn && savedUnder ? readScene(savedUnder) : null, refreshVoice()]);
-    const { steps } = build(mm.mindmapState.nodes);
+    const [hasDecks, scene] = await Promise.all([
+      decks.need(played),
+      goOn && savedUnder ? readScene(savedUnder) : null,
+      refreshVoice(),
+    ]);
+    const { steps } = hasDecks ? build(mm.mindmapState.nodes) : { steps: [] };
     if (!isStillWanted() || steps.length === 0) return false;
     startLecture(steps, { savedUnder, from: scene && resolveScenePosition(steps, scene) });
     return true;
   }
 
+  function playTurn(request: PlaybackRequest): Promise<boolean> {
+    return start(playedNodes(request), (nodes) => turnPlaybackScript(request, nodes), sceneKey());
+  }
+
   function startPending(): void {
-    const request = pending?.request;
-    if (request) void start((nodes) => turnPlaybackScript(request, nodes), sceneKey());
+    if (pending) void playTurn(pending.request);
   }
 
   return {
@@ -97,27 +109,21 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
     onNodesReloaded: startPending,
 
     /** False when there is nothing to play. */
-    replay: (...turn: TurnArguments) =>
-      start((nodes) => turnPlaybackScript(requestOf(...turn), nodes), sceneKey()),
+    replay: (...turn: TurnArguments) => playTurn(requestOf(...turn)),
     replayLesson: (requests: readonly PlaybackRequest[]) =>
-      start((nodes) => sessionPlaybackScript(requests, nodes), sceneKey()),
+      start(requests.flatMap(playedNodes), (nodes) => sessionPlaybackScript(requests, nodes), sceneKey()),
     /** A card, or one slide of it. */
     playNode: (nodeId: string, slideIndex: number | null) =>
-      start((nodes) => {
+      start([nodeId], (nodes) => {
         const node = nodes.get(nodeId);
         return node ? nodePlaybackScript(node, slideIndex) : { steps: [] };
       }),
     /** A card and everything below it, going on where it was left the last time. */
     playBranch(nodeId: string): Promise<boolean> {
       const key = sceneKey();
-      const build = (nodes: NodeMap) => {
-        const ids = [nodeId, ...descendantIds(nodes, nodeId)];
-        return buildPlaybackSteps(
-          ids.map((id) => ({ nodeId: Number(id) })),
-          nodes,
-        );
-      };
-      return start(build, key && `${key}_${nodeId}`, true);
+      const branch = [nodeId, ...descendantIds(mm.mindmapState.nodes, nodeId)];
+      const changes = branch.map((id) => ({ nodeId: Number(id) }));
+      return start(branch, (nodes) => buildPlaybackSteps(changes, nodes), key && `${key}_${nodeId}`, true);
     },
 
     /**
@@ -132,7 +138,8 @@ export function createPlaybackController({ mm, cv, audio }: PlaybackControllerIn
       if (!key || candidates.length === 0 || !hasCanvas() || lecture.active() || pending) return false;
       const isUndisturbed = watchStarts();
       const [scene] = await Promise.all([readScene(key), refreshVoice()]);
-      if (!scene || !isUndisturbed() || pending) return false;
+      const played = [...lesson, ...candidates].flatMap(playedNodes);
+      if (!scene || !(await decks.need(played)) || !isUndisturbed() || pending) return false;
 
       const { nodes } = mm.mindmapState;
       const turns = candidates.toReversed().map((turn) => () => turnPlaybackScript(turn, nodes));

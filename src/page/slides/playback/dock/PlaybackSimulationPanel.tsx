@@ -14,7 +14,7 @@ export function PlaybackSimulationPanel(props: { ws: LectureScope }) {
   const simulation = createMemo(() => {
     const node = mm.mindmapState.nodes.get(String(playback.current()?.nodeId));
     const page = playback.currentPage();
-    const slide = page && parseDeck(node?.description)[page.slideIndex];
+    const slide = page && parseDeck(node?.description ?? undefined)[page.slideIndex];
     const found = slide && findFirstSimulation(slide);
     return found?.step === playback.revealStep() ? found.sim.html : null;
   });

@@ -13,7 +13,7 @@ export function PlaybackSlidesPanel(props: { ws: LectureScope }) {
   const { playback, mm } = props.ws;
   const [folded, setFolded] = createSignal(false);
   const node = createMemo(() => mm.mindmapState.nodes.get(String(playback.current()?.nodeId)));
-  const slides = createMemo(() => parseDeck(node()?.description));
+  const slides = createMemo(() => parseDeck(node()?.description ?? undefined));
   const slideIndex = createMemo(() => playback.currentPage()?.slideIndex ?? 0);
   const slide = createMemo(() => slides()[slideIndex()]);
 
