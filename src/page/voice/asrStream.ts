@@ -26,12 +26,15 @@ export async function connectAsrStream({ onText, onDied }: AsrStreamEvents) {
     }),
     desktopAPI.asr.onStreamDied((death) => {
       if (death.id !== id) return;
-      leave();
-      onDied(waiting);
+      onDied(leave());
     }),
   ];
+  /** Gives back what has not been sent. */
   const leave = () => {
     for (const end of subscriptions) end();
+    const unsent = waiting;
+    waiting = [];
+    return unsent;
   };
 
   const send = (atLeast: number) =>

@@ -106,8 +106,9 @@ async function askForMicrophone(echoCancellation: boolean): Promise<MediaStream>
 async function pickMicrophone(): Promise<string | null> {
   const inputs = await audioInputs();
   const real = inputs.filter(({ deviceId }) => !['', 'default', 'communications'].includes(deviceId));
-  const preferred = inputs.find(({ deviceId }) => deviceId === 'default')?.label.replace(/^Default - /, '');
-  const named = real.find(({ label }) => label.trim() && label.trim() === preferred?.trim());
+  // Its name stands after a word such as "Default - ", in the browser's language.
+  const preferred = inputs.find(({ deviceId }) => deviceId === 'default')?.label.trim();
+  const named = real.find(({ label }) => label.trim() && preferred?.endsWith(label.trim()));
   return (named ?? real[0])?.deviceId ?? null;
 }
 

@@ -99,6 +99,7 @@ export function recognizeSpeech(
     async finish(): Promise<void> {
       await opened;
       const said = await stream?.finish();
+      stream = null;
       if (said?.trim()) tell(said);
       recognize(segmenter.flush());
       await inTurn(async () => {});

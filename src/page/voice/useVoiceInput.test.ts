@@ -144,6 +144,20 @@ it.each([
   expect(state()).toEqual([false, false, message]);
 });
 
+it('takes the microphone that the system prefers, whatever language the browser speaks', async () => {
+  const device = (deviceId: string, label: string) => ({ kind: 'audioinput', deviceId, label });
+  const { mediaDevices } = navigator;
+  const getUserMedia = vi.fn(mediaDevices.getUserMedia);
+  const devices = [
+    device('default', '默认 - 耳机 (蓝牙)'),
+    device('a', '内置麦克风'),
+    device('b', '耳机 (蓝牙)'),
+  ];
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, enumerateDevices: async () => devices } });
+  await press();
+  expect(getUserMedia.mock.calls).toMatchObject([[{ audio: { deviceId: { exact: 'b' } } }]]);
+});
+
 it('says why there is no microphone', async () => {
   // As on a page that came over plain HTTP from another computer.
   vi.stubGlobal('navigator', {});
