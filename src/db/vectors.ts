@@ -20,7 +20,10 @@ export function blobToVector(blob: Uint8Array): Float32Array {
 /** The cosine of two vectors of length 1. Four sums at a time are twice as fast as one. */
 export function dotProduct(a: Float32Array, b: Float32Array): number {
   const length = Math.min(a.length, b.length);
-  let [s0, s1, s2, s3] = [0, 0, 0, 0];
+  let s0 = 0;
+  let s1 = 0;
+  let s2 = 0;
+  let s3 = 0;
   let i = 0;
   for (; i + 3 < length; i += 4) {
     s0 += a[i]! * b[i]!;
