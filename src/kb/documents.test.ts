@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
@@ -35,7 +36,12 @@ it('reads a document first and finds out about its vectors later', async () => {
   const { id: kbId } = createKnowledgeBase('植物');
   const file = library.file('光合作用.txt', '光合作用发生在叶绿体。');
   const document = await uploadDocument(kbId, file);
-  expect(document).toMatchObject({ status: 'indexing', chunk_count: 1, error_message: '' });
+  expect(document).toMatchObject({
+    status: 'indexing',
+    chunk_count: 1,
+    error_message: '',
+    content_hash: createHash('sha256').update('光合作用发生在叶绿体。').digest('hex'),
+  });
   expect(await settled(document.id)).toMatchObject({
     status: 'error',
     chunk_count: 1,

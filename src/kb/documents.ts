@@ -4,7 +4,6 @@
  */
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { pipeline } from 'node:stream/promises';
 import { getKnowledgeBase, refreshKbCounts } from '../db/knowledge/bases.ts';
 import {
   deleteDocumentRow,
@@ -24,16 +23,22 @@ import { invalidateVectorCache } from './search/searcher.ts';
 import { buildVectorIndexInBackground } from './vectorPhase.ts';
 
 export async function uploadDocument(kbId: number, file: PickedFile): Promise<KbDocument> {
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(file.filepath), hash);
+  const hash = await hashFile(file.filepath);
+  // From here to the new row nothing waits, so that two uploads of one file can't both find it new.
   if (!getKnowledgeBase(kbId)) throw new Error('这个知识库已经不在了');
-  const document = insertDocument(kbId, file, hash.digest('hex'));
+  const document = insertDocument(kbId, file, hash);
   if (!document) throw new Error('该文件已存在于知识库中');
   await ingestDocument(document.id).catch((error) => {
     log.error('[KB] 原文没读进来:', errorMessage(error));
     throw error;
   });
   return withVectorsToCome(document.id);
+}
+
+async function hashFile(path: string): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const part of createReadStream(path)) hash.update(part);
+  return hash.digest('hex');
 }
 
 /** With passages there, only the vectors are made again. */
