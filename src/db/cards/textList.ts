@@ -1,9 +1,5 @@
-/** A stored list of texts. A damaged one is empty: it must not hide all other rows. */
+import { parseList } from '../storedJson.ts';
+
 export function parseTextList(json: string): string[] {
-  try {
-    const list = JSON.parse(json);
-    return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
-  } catch {
-    return [];
-  }
+  return parseList(json).filter((item) => typeof item === 'string');
 }

@@ -114,6 +114,16 @@ export function getNode(id: number): MindmapNode | null {
   return row ? mapNodeRow(row as NodeRow) : null;
 }
 
+/** In the order of the map, without their decks. */
+export function listChildSummaries(parentId: number): Pick<MindmapNode, 'id' | 'title' | 'content'>[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT id, title, COALESCE(content, '') AS content FROM nodes WHERE parent_id = ? ORDER BY sort_order, id`,
+    )
+    .all(parentId);
+  return rows as ReturnType<typeof listChildSummaries>;
+}
+
 export function findRootId(mindmapId: number): number | null {
   const root = getDatabase()
     .prepare(

@@ -12,6 +12,7 @@ import { guarded } from './guarded.ts';
 import { kbHandlers } from './kb.ts';
 import { learningHandlers } from './learning.ts';
 import { promptHandlers } from './prompts.ts';
+import { recallHandlers } from './recall.ts';
 import { reviewHandlers } from './review.ts';
 import { settingsHandlers } from './settings.ts';
 import { speechHandlers } from './speech.ts';
@@ -30,6 +31,7 @@ const handlers: HandlerTable = {
   ...learningHandlers,
   ...reviewHandlers,
   ...coverageHandlers,
+  ...recallHandlers,
   ...promptHandlers,
   ...speechHandlers,
 };

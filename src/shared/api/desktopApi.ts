@@ -12,6 +12,7 @@ import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
 import type { KbChannels } from './kb.ts';
 import type { LearningChannels } from './learning.ts';
 import type { PromptChannels } from './prompts.ts';
+import type { RecallChannels } from './recall.ts';
 import type { ReviewChannels } from './review.ts';
 import type { SettingsChannels } from './settings.ts';
 import type { SpeechChannels } from './speech.ts';
@@ -29,6 +30,7 @@ export interface ChannelMap
     LearningChannels,
     ReviewChannels,
     CoverageChannels,
+    RecallChannels,
     SpeechChannels {}
 
 export type Channel = keyof ChannelMap;
@@ -46,6 +48,12 @@ export type ChannelGroup<Namespace extends string> = {
 /** Methods of the page that are not called as their channel is. */
 const RENAMED = {
   images: { savePasted: 'image:savePasted' },
+  recall: {
+    coachOpen: 'recall:coach:open',
+    coachTurn: 'recall:coach:turn',
+    coachFinish: 'recall:coach:finish',
+    coachRestart: 'recall:coach:restart',
+  },
   agents: { list: 'agent:list', create: 'agent:create', update: 'agent:update', remove: 'agent:remove' },
 } as const satisfies Record<string, Record<string, Channel>>;
 

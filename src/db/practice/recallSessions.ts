@@ -1,0 +1,76 @@
+/** Recalls with the coach, under way and ended: what there is to recall, and all that was said. */
+import type { RecallMistake, RecallPoint, RecallTurn } from '../../shared/records/recall.ts';
+import { getDatabase } from '../index.ts';
+import { parseList } from '../storedJson.ts';
+import { nowUnixSeconds } from '../time.ts';
+
+export interface StoredRecall {
+  id: number;
+  node_id: number;
+  mindmap_id: number;
+  points: RecallPoint[];
+  /** The points recalled so far, by their ids. */
+  lit: string[];
+  wrong: RecallMistake[];
+  turns: RecallTurn[];
+  status: 'running' | 'graded' | 'abandoned';
+  agent_id: number | null;
+}
+
+type Lists = Pick<StoredRecall, 'points' | 'lit' | 'wrong' | 'turns'>;
+type RecallRow = Omit<StoredRecall, keyof Lists> & Record<keyof Lists, string>;
+
+export function getRecall(id: number): StoredRecall | null {
+  return readRecall('id = ?', id);
+}
+
+export function findRunningRecall(nodeId: number): StoredRecall | null {
+  return readRecall(`node_id = ? AND status = 'running' ORDER BY id DESC LIMIT 1`, nodeId);
+}
+
+export function insertRecall(
+  recall: Pick<StoredRecall, 'node_id' | 'mindmap_id' | 'points' | 'agent_id'>,
+): StoredRecall {
+  const { lastInsertRowid } = getDatabase()
+    .prepare(
+      `INSERT INTO recall_sessions (node_id, mindmap_id, points, agent_id, created_at)
+       VALUES (@node_id, @mindmap_id, @points, @agent_id, @now)`,
+    )
+    .run({ ...recall, points: JSON.stringify(recall.points), now: nowUnixSeconds() });
+  return getRecall(Number(lastInsertRowid))!;
+}
+
+/** Writes only the lists that are given. */
+export function updateRecall(id: number, lists: Partial<Lists>): void {
+  const texts = Object.entries(lists).map(([name, list]) => [name, JSON.stringify(list)]);
+  const assignments = texts.map(([name]) => `${name} = @${name}`);
+  getDatabase()
+    .prepare(`UPDATE recall_sessions SET ${assignments.join(', ')} WHERE id = @id`)
+    .run({ ...Object.fromEntries(texts), id });
+}
+
+export function endRecall(id: number, status: 'graded' | 'abandoned', attemptId?: number): void {
+  getDatabase()
+    .prepare(
+      `UPDATE recall_sessions SET status = ?, attempt_id = ?, ended_at = ? WHERE id = ? AND status = 'running'`,
+    )
+    .run(status, attemptId ?? null, nowUnixSeconds(), id);
+}
+
+function readRecall(condition: string, value: number): StoredRecall | null {
+  const row = getDatabase()
+    .prepare(
+      `SELECT id, node_id, mindmap_id, points, lit, wrong, turns, status, agent_id FROM recall_sessions
+       WHERE ${condition}`,
+    )
+    .get(value) as RecallRow | undefined;
+  return row
+    ? {
+        ...row,
+        points: parseList(row.points) as RecallPoint[],
+        lit: parseList(row.lit) as string[],
+        wrong: parseList(row.wrong) as RecallMistake[],
+        turns: parseList(row.turns) as RecallTurn[],
+      }
+    : null;
+}

@@ -1,0 +1,20 @@
+/** Reads what a column holds as JSON. What is damaged counts as empty: one row must not hide all others. */
+import { isRecord } from '../shared/looseValues.ts';
+
+export function parseList(json: string): unknown[] {
+  const value = parse(json);
+  return Array.isArray(value) ? value : [];
+}
+
+export function parseRecord(json: string): Record<string, unknown> {
+  const value = parse(json);
+  return isRecord(value) ? value : {};
+}
+
+function parse(json: string): unknown {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return null;
+  }
+}

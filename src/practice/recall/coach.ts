@@ -1,0 +1,199 @@
+/**
+ * Recalling a node with a coach: he judges every answer, settles what was said well enough or given up, and asks on. A
+ * recall is stored turn by turn, so that it can be left and taken up again. Each answer of the model is judged by what
+ * the recall has become while he was thinking.
+ */
+import { askModel } from '../../ai/askModel.ts';
+import { recallCoach } from '../../ai/prompts/learning/recallCoach.ts';
+import { getDatabase } from '../../db/index.ts';
+import { getNode, listChildSummaries } from '../../db/maps/mindmaps.ts';
+import { insertRecallAttempt } from '../../db/practice/recallAttempts.ts';
+import { getRecallSchedule } from '../../db/practice/recallSchedules.ts';
+import {
+  endRecall,
+  findRunningRecall,
+  getRecall,
+  insertRecall,
+  type StoredRecall,
+  updateRecall,
+} from '../../db/practice/recallSessions.ts';
+import { nodeMaterial } from '../../maps/nodeMaterial.ts';
+import { log } from '../../shared/log.ts';
+import { trimmedText } from '../../shared/looseValues.ts';
+import type { MindmapNode } from '../../shared/records/mindmap.ts';
+import type {
+  RecallGrade,
+  RecallKnowledge,
+  RecallProgress,
+  RecallSession,
+  RecallSettlement,
+  RecallTurn,
+} from '../../shared/records/recall.ts';
+import { type CoachReply, judgeRecallTurn, settledOfTurns } from './judge.ts';
+import { meanRecallScore, recallAnswerText, recallAspects } from './outcome.ts';
+import { buildRecallKnowledge, buildRecallPoints, nodeRecallHint, openingRecallQuestion } from './points.ts';
+import { recallRatingFromScore, recordSettledScores, stepNodeRecall } from './schedule.ts';
+
+/** The model is told of it, and ends the recall then. */
+const TURN_LIMIT = 24;
+const GIVE_UP = '这些我不想了，剩下的你直接告诉我吧';
+
+/** A recall as it is now, with its node. */
+interface RunningRecall {
+  recall: StoredRecall;
+  node: MindmapNode;
+  knowledge: RecallKnowledge[];
+}
+
+export function openRecall(nodeId: number, agentId: number | null): RecallSession {
+  const node = requireNode(nodeId);
+  const running = findRunningRecall(nodeId);
+  const recall = running ?? startRecall(node, agentId);
+  const knowledge = buildRecallKnowledge(node, recall.points);
+  if (knowledge.length > 0 && recall.turns.length === 0) {
+    const question = openingRecallQuestion(node.title, knowledge);
+    recall.turns = [{ question, answer: '', feedback: '', lit: [], wrong: [], settled: [] }];
+    updateRecall(recall.id, { turns: recall.turns });
+  }
+  return {
+    session_id: recall.id,
+    node_id: nodeId,
+    title: node.title,
+    points: recall.points,
+    knowledge,
+    agent_id: recall.agent_id,
+    lit: recall.lit,
+    settled: settledOfTurns(recall.turns),
+    resumed: running !== null,
+    turns: recall.turns,
+  };
+}
+
+function startRecall(node: MindmapNode, agent_id: number | null): StoredRecall {
+  const { id: node_id, mindmap_id } = node;
+  return insertRecall({ node_id, mindmap_id, points: buildRecallPoints(node), agent_id });
+}
+
+/** The next recall of the node begins anew. */
+export function abandonRecall(sessionId: number): void {
+  endRecall(sessionId, 'abandoned');
+}
+
+export async function answerRecall(sessionId: number, answer: string): Promise<RecallProgress> {
+  const said = answer.trim();
+  const reply = await askCoach(requireRunning(sessionId), said);
+  return getDatabase().transaction(() => {
+    const running = requireRunning(sessionId);
+    const { recall, knowledge } = running;
+    const turn = takeTurn(running, { answer: said, question: trimmedText(reply.question) }, reply);
+    const settled = settledOfTurns(recall.turns);
+    return {
+      feedback: turn.feedback,
+      new_lit: recall.points.filter(({ id }) => turn.lit.includes(id)),
+      new_settled: turn.settled,
+      wrong: turn.wrong,
+      question: turn.question,
+      lit: recall.lit,
+      settled,
+      done: settled.length >= knowledge.length,
+    };
+  })();
+}
+
+/** Tells what is still open, and grades the whole. */
+export async function finishRecall(
+  sessionId: number,
+): Promise<{ grade: RecallGrade; settled: RecallSettlement[] }> {
+  const asked = requireRunning(sessionId);
+  const isOpen = settledOfTurns(asked.recall.turns).length < asked.knowledge.length;
+  const reply = isOpen ? await askCoach(asked, GIVE_UP) : null;
+  return getDatabase().transaction(() => {
+    const running = requireRunning(sessionId);
+    const turn = reply && takeTurn(running, { answer: '', question: '' }, reply);
+    return { grade: gradeRecall(running), settled: turn?.settled ?? [] };
+  })();
+}
+
+/** Keeps a turn with all that follows from it. The recall that is handed in then holds it too. */
+function takeTurn(
+  { recall, knowledge }: RunningRecall,
+  said: Pick<RecallTurn, 'answer' | 'question'>,
+  reply: CoachReply,
+): RecallTurn {
+  const verdict = judgeRecallTurn(reply, recall, knowledge);
+  const turn = { ...said, feedback: trimmedText(reply.feedback), ...verdict };
+  recall.lit = [...recall.lit, ...turn.lit];
+  recall.wrong = [...recall.wrong, ...turn.wrong];
+  recall.turns = [...recall.turns, turn];
+  const { lit, wrong, turns } = recall;
+  updateRecall(recall.id, { lit, wrong, turns });
+  recordSettledScores(recall.mindmap_id, recall.id, turn.settled);
+  for (const { node_id, title, score, source } of turn.settled) {
+    const speaker = source === 'him' ? '他自己讲的' : 'AI 揭晓的';
+    log.info(`[RecallCoach] 节点 ${node_id}「${title}」落定 ${score} 分（${speaker}）`);
+  }
+  return turn;
+}
+
+function gradeRecall({ recall, node, knowledge }: RunningRecall): RecallGrade {
+  const settled = settledOfTurns(recall.turns);
+  const own = settled.find(({ node_id }) => node_id === node.id);
+  const rating = recallRatingFromScore(own?.score ?? meanRecallScore(settled));
+  // The node's own text has moved its schedule on when it was settled.
+  const next_review = own ? getRecallSchedule(node.id).next_review : stepNodeRecall(node.id, rating);
+  const aspects = recallAspects(recall, knowledge);
+  const { mindmap_id, turns, wrong } = recall;
+  const attempt = { node_id: node.id, mindmap_id, rating, answer: recallAnswerText(turns), ...aspects };
+  endRecall(recall.id, 'graded', insertRecallAttempt(attempt));
+
+  const revealed = settled.filter(({ source }) => source === 'ai').length;
+  log.info(
+    `[RecallCoach] 节点 ${node.id}「${node.title}」收口 ${rating} 档：落定 ${settled.length}/${knowledge.length} 条，其中 AI 揭晓 ${revealed} 条，错处 ${wrong.length} 条`,
+  );
+  return { node_id: node.id, title: node.title, rating, ...aspects, thread: '', next_review };
+}
+
+async function askCoach({ recall, node, knowledge }: RunningRecall, answer: string): Promise<CoachReply> {
+  const { points, lit, turns, agent_id, mindmap_id } = recall;
+  const { reply } = await askModel({
+    title: '主动回想 · 引导',
+    spec: recallCoach,
+    payload: {
+      node: nodeMaterial(node),
+      children: listChildSummaries(node.id).map((child) => ({
+        title: child.title,
+        content: nodeRecallHint(child),
+      })),
+      knowledge,
+      points: points.map(({ id, kind, text }) => ({ id, kind, text })),
+      lit,
+      settled: settledOfTurns(turns).map(({ id, score, source }) => ({ id, score, source })),
+      turn: turns.length + 1,
+      turn_limit: TURN_LIMIT,
+      answer,
+      history: turns.flatMap((turn) => [
+        ...(turn.answer ? [{ from: 'him', text: turn.answer }] : []),
+        ...(turn.question ? [{ from: 'you', text: turn.question }] : []),
+      ]),
+    },
+    agentId: agent_id,
+    mindmapId: mindmap_id,
+    route: 'recall',
+    emptyMessage: '回想引导返回空结果',
+  });
+  return reply;
+}
+
+function requireRunning(sessionId: number): RunningRecall {
+  const recall = getRecall(sessionId);
+  if (!recall) throw new Error('这一场回想已经不在了');
+  if (recall.status !== 'running') throw new Error('这一场回想已经收口了');
+  const node = requireNode(recall.node_id);
+  return { recall, node, knowledge: buildRecallKnowledge(node, recall.points) };
+}
+
+function requireNode(id: number): MindmapNode {
+  const node = getNode(id);
+  if (!node) throw new Error('这个节点已经不在了');
+  return node;
+}
