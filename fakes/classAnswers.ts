@@ -5,7 +5,7 @@
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
 import type { SampleSlide } from './photosynthesis.ts';
 import type { Answer } from './sampleAnswers.ts';
-import { shortTitle, slidesFromText } from './textAnswers.ts';
+import { byLikeness, shortTitle, slidesFromText } from './textAnswers.ts';
 
 export const CLASS_ANSWERS: Answer[] = [
   { fits: /^【(?:用户最新回答|同学的提问|本回合任务)】/, answer: teach },
@@ -111,12 +111,8 @@ function answerCard(question: string, parent: string, source: string) {
   return card(title, parent, slidesFromText(answerTo(question, source)));
 }
 
-/** What the lesson says that has most in common with the question. */
 function answerTo(question: string, source: string): string {
-  const pairs = new Set(Array.from(question, (char, index) => char + (question[index + 1] ?? '')));
-  const common = (sentence: string) => [...pairs].filter((pair) => sentence.includes(pair)).length;
-  const best = sentencesOf(source).toSorted((a, b) => common(b) - common(a));
-  return best.slice(0, 2).join('');
+  return byLikeness(question, sentencesOf(source)).slice(0, 2).join('');
 }
 
 function wrongAnswers(quiz: string, parent: string) {

@@ -4,13 +4,20 @@ import { CARD_ANSWERS } from './cardAnswers.ts';
 import { CLASS_ANSWERS } from './classAnswers.ts';
 import { COURSE_ANSWERS } from './courseAnswers.ts';
 import { EDITOR_ANSWERS } from './editorAnswers.ts';
+import { TALK_ANSWERS } from './talkAnswers.ts';
 
 export interface Answer {
   fits: RegExp;
   answer: (prompt: string, messages: ChatMessage[]) => unknown;
 }
 
-const ANSWERS: Answer[] = [...EDITOR_ANSWERS, ...COURSE_ANSWERS, ...CARD_ANSWERS, ...CLASS_ANSWERS];
+const ANSWERS: Answer[] = [
+  ...EDITOR_ANSWERS,
+  ...COURSE_ANSWERS,
+  ...CARD_ANSWERS,
+  ...CLASS_ANSWERS,
+  ...TALK_ANSWERS,
+];
 
 /** A text, or the object that the prompt asks for; null for a prompt that has no sample yet. */
 export function sampleAnswer(prompt: string, messages: ChatMessage[] = []): unknown {

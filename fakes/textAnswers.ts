@@ -114,6 +114,17 @@ export function shortTitle(sentence: string): string {
     .slice(0, 24);
 }
 
+/** What has most in common with the question comes first. */
+export function byLikeness<T>(
+  question: string,
+  items: readonly T[],
+  textOf: (item: T) => string = String,
+): T[] {
+  const pairs = new Set(Array.from(question, (char, index) => char + (question[index + 1] ?? '')));
+  const common = (item: T) => [...pairs].filter((pair) => textOf(item).includes(pair)).length;
+  return items.toSorted((a, b) => common(b) - common(a));
+}
+
 function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 }

@@ -7,7 +7,7 @@ import { dirname, join, posix, relative, sep } from 'node:path';
 
 const ROWS = {
   host: [
-    ['shared', 'base', 'db', 'endpoints', 'builtin', 'ai', 'speech', 'kb', 'maps', 'course', 'cards'],
+    ['shared', 'base', 'db', 'endpoints', 'builtin', 'ai', 'speech', 'kb', 'course', 'maps', 'cards'],
     ['practice', 'lesson', 'web', 'host'],
   ].flat(),
   page: [

@@ -38,11 +38,11 @@ interface ModelQuestion<Schema extends JsonSchema> extends Material {
   emptyMessage: string;
   /** The field that an answer in plain prose fills, where prose is as good an answer as any. */
   proseField?: string & keyof ReplyOf<Schema>;
-  /** Lets the model mend a broken reply once; what the caller says when that fails too. */
+  /** Lets the model mend a broken reply once; what the caller says when that fails too, or when prose came instead. */
   brokenMessage?: string;
   taskType?: TaskType;
-  /** A task under way, of which this call is a part. */
-  taskId?: number;
+  /** A task under way, of which this call is a part; null for a call without one. */
+  taskId?: number | null;
   mindmapId?: number | null;
   signal?: AbortSignal;
   /** The kind of call in the log. */
@@ -71,7 +71,7 @@ export async function askModel<Schema extends JsonSchema>({
 }: ModelQuestion<Schema>): Promise<ModelAnswer<Schema>> {
   const provider = getDefaultProvider();
   const options = { model: provider.model_id, result_schema: spec.schema };
-  const ask = async (task: number) => {
+  const ask = async (task: number | null) => {
     const messages = questionMessages(spec.id, material);
     let { value, logId } = await executeRawWithLog(provider, messages, options, task, route);
     const broken = brokenMessage && brokenReply(value);
@@ -82,7 +82,7 @@ export async function askModel<Schema extends JsonSchema>({
     }
     const prose = proseField && proseReply(value);
     const fields = prose ? { [proseField]: prose } : modelFields(value);
-    if (!fields) throw new Error(emptyMessage);
+    if (!fields) throw new Error((value !== null && brokenMessage) || emptyMessage);
     return { reply: fitToSchema(fields, spec.schema), fields, logId };
   };
   return taskId === undefined ? runTracked(taskType, title, ask, { mindmapId, signal }) : ask(taskId);

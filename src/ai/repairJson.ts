@@ -9,7 +9,7 @@ import { getDefaultProvider } from './providers.ts';
  * Lets the model mend the structure of a reply, which it sees without anything else. Null when no object came back. The
  * call is logged as the repair of its kind: "learning_json_repair", "casual_json_repair".
  */
-export async function repairJson(broken: string, taskId: number, route = 'learning') {
+export async function repairJson(broken: string, taskId: number | null, route = 'learning') {
   const provider = getDefaultProvider();
   const { value, logId } = await executeRawWithLog(
     provider,

@@ -46,6 +46,14 @@ export function uniquePositiveIds(ids: unknown): number[] {
   return [...new Set(ids.filter((id) => Number.isInteger(id) && id > 0))];
 }
 
+export function countMapFlashcards(mindmapId: number): number {
+  const count = getDatabase()
+    .prepare('SELECT COUNT(*) FROM flashcards WHERE node_id IN (SELECT id FROM nodes WHERE mindmap_id = ?)')
+    .pluck()
+    .get(mindmapId);
+  return count as number;
+}
+
 export function insertFlashcard(input: FlashcardInput): Flashcard {
   const now = nowUnixSeconds();
   const card = {

@@ -1,4 +1,5 @@
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
+import { readNodeReferences } from '../maps/nodeRefs.ts';
 import { asText, trimmedText } from '../shared/looseValues.ts';
 import { TEACHING_ACTIONS } from '../shared/records/learning.ts';
 import { type OverviewPage, turnPage } from './courseOverview.ts';
@@ -47,19 +48,14 @@ export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
     ...(typeof stepCompleted === 'boolean' && { stepCompleted }),
     wanted: {
       overview: { ...(isNumber(page) && { page }), ...(isNumber(size) && { size }) },
-      nodes: references(fields.load_nodes),
+      nodes: readNodeReferences(fields.load_nodes),
       search: trimmedText(fields.search_kb),
     },
     nodeProposals: readNodeProposals(fields.node_proposals, true),
-    playbill: references(fields.playbill),
+    playbill: readNodeReferences(fields.playbill),
     reason: asText(fields.reason),
     logId,
   };
-}
-
-function references(value: unknown): (number | string)[] {
-  if (!Array.isArray(value)) return [];
-  return value.flatMap((item) => (isNumber(item) ? item : trimmedText(item) || []));
 }
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);

@@ -1,4 +1,5 @@
 /** Finds the card that a model means. */
+import { trimmedText } from '../shared/looseValues.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
 import { titleKey } from '../shared/titleKey.ts';
 
@@ -12,4 +13,10 @@ export function resolveNodeRef(
   const key = titleKey(node_title);
   const [match, ...others] = key === '' ? [] : candidates.filter((node) => titleKey(node.title) === key);
   return match && others.length === 0 ? match.id : null;
+}
+
+/** The cards that a model names in a list, by id or title. */
+export function readNodeReferences(value: unknown): (number | string)[] {
+  if (!Array.isArray(value)) return [];
+  return value.flatMap((item) => (Number.isFinite(item) ? item : trimmedText(item) || []));
 }

@@ -109,6 +109,17 @@ export function listOutline(mindmapId: number): OutlineNode[] {
   return rows as OutlineNode[];
 }
 
+/** The outline with what each node says: its summary, or its deck when it has none. */
+export function listSummaries(mindmapId: number) {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT id, parent_id, title, content, CASE WHEN TRIM(content) = '' THEN description ELSE '' END AS description
+       FROM nodes WHERE mindmap_id = ? ORDER BY sort_order, id`,
+    )
+    .all(mindmapId);
+  return rows as Pick<MindmapNode, 'id' | 'parent_id' | 'title' | 'content' | 'description'>[];
+}
+
 export function getNode(id: number): MindmapNode | null {
   const row = getDatabase().prepare('SELECT * FROM nodes WHERE id = ?').get(id);
   return row ? mapNodeRow(row as NodeRow) : null;

@@ -62,9 +62,10 @@ export function linkToParents(mindmapId: number, ids: readonly number[]): RowCha
 
   return readPlaces(ids).flatMap(({ id, parent_id }) => {
     const own = linesTo.get(id)!;
-    const astray = own.filter((line) => line.source_node_id !== parent_id);
-    if (parent_id === null || astray.length < own.length) return removeEdges(astray.map((line) => line.id));
-    const [first, ...others] = astray;
+    const right = own.find((line) => line.source_node_id === parent_id);
+    if (parent_id === null || right)
+      return removeEdges(own.flatMap((line) => (line === right ? [] : line.id)));
+    const [first, ...others] = own;
     const line = first
       ? writeEdgeSource(first.id, parent_id)
       : insertEdge({ mindmap_id: mindmapId, source_node_id: parent_id, target_node_id: id });

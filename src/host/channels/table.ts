@@ -6,6 +6,7 @@ import type { Channel, ChannelHandler } from '../../shared/api/desktopApi.ts';
 import { agentHandlers } from './agents.ts';
 import { aiHandlers } from './ai.ts';
 import { builtinHandlers } from './builtin.ts';
+import { casualHandlers } from './casual.ts';
 import { coverageHandlers } from './coverage.ts';
 import { dbHandlers } from './db.ts';
 import { guarded } from './guarded.ts';
@@ -13,6 +14,7 @@ import { kbHandlers } from './kb.ts';
 import { learningHandlers } from './learning.ts';
 import { promptHandlers } from './prompts.ts';
 import { recallHandlers } from './recall.ts';
+import { recapHandlers } from './recap.ts';
 import { reviewHandlers } from './review.ts';
 import { settingsHandlers } from './settings.ts';
 import { speechHandlers } from './speech.ts';
@@ -32,6 +34,8 @@ const handlers: HandlerTable = {
   ...reviewHandlers,
   ...coverageHandlers,
   ...recallHandlers,
+  ...recapHandlers,
+  ...casualHandlers,
   ...promptHandlers,
   ...speechHandlers,
 };

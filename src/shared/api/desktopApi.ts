@@ -6,6 +6,7 @@
 import type { AgentChannels } from './agents.ts';
 import type { AiChannels } from './ai.ts';
 import type { BuiltinChannels } from './builtin.ts';
+import type { CasualChannels } from './casual.ts';
 import type { CoverageChannels } from './coverage.ts';
 import type { DbChannels } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
@@ -13,6 +14,7 @@ import type { KbChannels } from './kb.ts';
 import type { LearningChannels } from './learning.ts';
 import type { PromptChannels } from './prompts.ts';
 import type { RecallChannels } from './recall.ts';
+import type { RecapChannels } from './recap.ts';
 import type { ReviewChannels } from './review.ts';
 import type { SettingsChannels } from './settings.ts';
 import type { SpeechChannels } from './speech.ts';
@@ -31,6 +33,8 @@ export interface ChannelMap
     ReviewChannels,
     CoverageChannels,
     RecallChannels,
+    RecapChannels,
+    CasualChannels,
     SpeechChannels {}
 
 export type Channel = keyof ChannelMap;
@@ -54,6 +58,7 @@ const RENAMED = {
     coachFinish: 'recall:coach:finish',
     coachRestart: 'recall:coach:restart',
   },
+  casual: { remove: 'casual:delete' },
   agents: { list: 'agent:list', create: 'agent:create', update: 'agent:update', remove: 'agent:remove' },
 } as const satisfies Record<string, Record<string, Channel>>;
 

@@ -1,0 +1,124 @@
+/** Files what a casual chat has made clear into its map: the messages since the last time, and only those. */
+import { askModel } from '../../ai/askModel.ts';
+import { guardProposalMermaid } from '../../ai/deckMermaidGuard.ts';
+import { casualFinish } from '../../ai/prompts/learning/casualChat.ts';
+import { MARKERS } from '../../ai/prompts/learning/markers.ts';
+import { getDefaultProvider } from '../../ai/providers.ts';
+import { updateCasualSession } from '../../db/casualSessions.ts';
+import { listOutline } from '../../db/maps/mindmaps.ts';
+import { log } from '../../shared/log.ts';
+import type { CasualFiling, CasualMessage, CasualSession } from '../../shared/records/casual.ts';
+import type { ChatMessage } from '../../shared/records/prompt.ts';
+import { applyNodeChangesWithUndo } from '../nodeChanges.ts';
+import { loadNodeDetails, type NodeDetails } from '../nodeDetails.ts';
+import {
+  checkProposalParents,
+  type NodeProposal,
+  readNodeProposals,
+  renderParentIssues,
+} from '../nodeProposals.ts';
+import { readNodeReferences } from '../nodeRefs.ts';
+import { renderMindmapOverview } from '../outline.ts';
+import { learnerMessage, requireCasualSession } from './sendTurn.ts';
+
+const DETAIL_ROUNDS = 3;
+const PARENT_REASKS = 2;
+const NOT_FILED = '这几处没能落到图上，再按一次「整理进导图」重试';
+
+const underWay = new Map<number, Promise<CasualFiling>>();
+
+/** Asked for on two devices at once, the same messages are filed once. */
+export function finishSession(sessionId: number): Promise<CasualFiling> {
+  const running = underWay.get(sessionId);
+  if (running) return running;
+  const filing = fileMessages(requireCasualSession(sessionId)).finally(() => underWay.delete(sessionId));
+  underWay.set(sessionId, filing);
+  return filing;
+}
+
+async function fileMessages(session: CasualSession): Promise<CasualFiling> {
+  const { id, mindmap_id, messages, wrapup_count } = session;
+  const pending = messages.slice(wrapup_count);
+  if (pending.length === 0) return { session, appliedNodeChanges: [], pendingMessages: 0 };
+  const proposals = await askForProposals(mindmap_id, pending);
+
+  const { length: said } = requireCasualSession(id).messages;
+  const changes = applyNodeChangesWithUndo(mindmap_id, proposals);
+  if (proposals.length > 0 && changes.length === 0) throw new Error(NOT_FILED);
+  const filed = updateCasualSession(id, {
+    // What was said meanwhile waits for the next time.
+    status: said > messages.length ? 'active' : 'closed',
+    wrapup_count: messages.length,
+  })!;
+  log.info(
+    `[CasualChat] 会话 #${id} 整理：递了 ${pending.length} 句 动卡数=${changes.length} 提案数=${proposals.length}`,
+  );
+  return { session: filed, appliedNodeChanges: changes, pendingMessages: pending.length };
+}
+
+/** The model may read cards first, and gets its proposals back when they hang nowhere. */
+async function askForProposals(
+  mindmapId: number,
+  pending: readonly CasualMessage[],
+): Promise<NodeProposal[]> {
+  const material = [
+    { role: 'system' as const, content: renderMindmapOverview(listOutline(mindmapId)) },
+    ...pending.map(saidInChat),
+  ];
+  let details: NodeDetails = new Map();
+  let objection: ChatMessage[] = [];
+  let detailRounds = 0;
+  let reasks = 0;
+  while (true) {
+    const fields = await ask([...material, ...detailsMessage(details), ...objection]);
+    const proposals = readNodeProposals(fields.node_proposals);
+    const wanted = readNodeReferences(fields.load_nodes);
+
+    const known = details;
+    if (detailRounds < DETAIL_ROUNDS) details = loadNodeDetails(mindmapId, wanted, known);
+    if (details !== known) {
+      detailRounds++;
+      continue;
+    }
+
+    const issues = checkProposalParents(proposals, listOutline(mindmapId));
+    if (issues.length > 0 && reasks < PARENT_REASKS) {
+      reasks++;
+      log.warn(
+        `[CasualChat] 整理交回的 node_proposals 有 ${issues.length} 处父节点无法解析，重问一轮：${issues[0]}`,
+      );
+      objection = [
+        { role: 'assistant', content: JSON.stringify(fields) },
+        { role: 'user', content: renderParentIssues(issues) },
+      ];
+      continue;
+    }
+    // It has read, and not decided: that is no "nothing worth keeping".
+    if (proposals.length === 0 && wanted.length > 0) throw new Error(NOT_FILED);
+    return proposals;
+  }
+}
+
+async function ask(messages: ChatMessage[]): Promise<Record<string, unknown>> {
+  const { fields } = await askModel({
+    title: 'AI 随聊 · 整理进导图',
+    spec: casualFinish,
+    messages,
+    taskId: null,
+    route: 'casual_finish',
+    emptyMessage: '整理这一趟模型交回来的是空结果',
+    brokenMessage: '整理交回的结构没修好，这段内容没能记到图上',
+  });
+  return guardProposalMermaid(fields, { provider: getDefaultProvider() });
+}
+
+function saidInChat({ role, content }: CasualMessage): ChatMessage {
+  return role === 'assistant' ? { role, content } : learnerMessage(content);
+}
+
+function detailsMessage(details: NodeDetails): ChatMessage[] {
+  if (details.size === 0) return [];
+  const note = '这几张卡片的画布摘要与讲稿正文，是你要查证的内容本身；树里那一行只有标题与 id';
+  const content = `${MARKERS.nodeDetails}（${note}）\n${[...details.values()].join('\n\n')}`;
+  return [{ role: 'user', content }];
+}

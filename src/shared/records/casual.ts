@@ -1,0 +1,52 @@
+/** Casual chat: free talk about a map, without a course, a goal or a quiz. */
+import type { NodeChange } from './learning.ts';
+
+export interface CasualMessage {
+  role: 'user' | 'assistant';
+  /** Markdown. */
+  content: string;
+  /** Unix seconds. */
+  at?: number;
+  /** What the model called the chat in this answer. */
+  sessionTitle?: string;
+  /** The outline of the map that the chat takes as its memory: on its first answer. */
+  mindmapSnapshot?: string;
+  llmLogId?: number | null;
+}
+
+/** A chat in the list of its map. */
+export interface CasualSessionEntry {
+  id: number;
+  mindmap_id: number;
+  /** Empty until the model or the learner has named it. */
+  title: string;
+  /** "closed" = everything that was said is filed into the map. */
+  status: 'active' | 'closed';
+  created_at: string;
+  updated_at: string;
+}
+
+export interface CasualSession extends CasualSessionEntry {
+  messages: CasualMessage[];
+  /** How many messages, from the first one, are filed into the map. */
+  wrapup_count: number;
+  /** Who answers; null = the program's own companion. */
+  agent_id: number | null;
+  /** The lesson that goes along with the chat. */
+  lesson_id: number | null;
+  /** Empty without a lesson. */
+  lesson_title: string;
+}
+
+export interface CasualTurn {
+  reply: CasualMessage;
+  session: CasualSession;
+}
+
+/** What has become of the messages that were not filed yet. */
+export interface CasualFiling {
+  session: CasualSession;
+  appliedNodeChanges: NodeChange[];
+  /** How many there were. */
+  pendingMessages: number;
+}
