@@ -111,7 +111,8 @@ function answerCard(question: string, parent: string, source: string) {
   return card(title, parent, slidesFromText(answerTo(question, source)));
 }
 
-function answerTo(question: string, source: string): string {
+/** What the lesson says that has most in common with the question. */
+export function answerTo(question: string, source: string): string {
   return byLikeness(question, sentencesOf(source)).slice(0, 2).join('');
 }
 

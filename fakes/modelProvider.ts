@@ -18,7 +18,7 @@ export interface ModelRequest extends JsonRequest {
 
 export interface FakeModelProvider extends JsonServer {
   requests: ModelRequest[];
-  /** Replaces the sample answers; null gives the sample all the same. */
+  /** Replaces the sample answers, at once or later; null gives the sample all the same. */
   answer: (prompt: string, request: ModelRequest) => unknown;
 }
 
@@ -56,7 +56,7 @@ export async function answerModelRequest(
   // A reply that is still to come must not keep the process alive once the service is closed.
   if (behaviour === 'slow') await delay(Number(amount), undefined, { ref: false });
   const prompt = messages.findLast((message) => message.role === 'user')?.content ?? '';
-  const answer = ownAnswer(prompt, request) ?? sampleAnswer(prompt, messages as ChatMessage[]);
+  const answer = (await ownAnswer(prompt, request)) ?? sampleAnswer(prompt, messages as ChatMessage[]);
   if (answer === null) return { status: 400, body: refusal('这个假模型还没有这类请求的示例回答') };
   const text = distort(typeof answer === 'string' ? answer : JSON.stringify(answer, null, 2), behaviour!);
   const sent = messages.reduce((sum, message) => sum + message.content.length, 0);

@@ -156,6 +156,15 @@ export function listNodeFlashcards(
     .all(nodeId) as ReturnType<typeof listNodeFlashcards>;
 }
 
+/** The node's newest card that a course stands behind. */
+export function latestCourseCard(nodeId: number): number | null {
+  const id = getDatabase()
+    .prepare('SELECT MAX(id) FROM flashcards WHERE node_id = ? AND course_id IS NOT NULL')
+    .pluck()
+    .get(nodeId);
+  return id as number | null;
+}
+
 export function listLessonFlashcards(
   lessonId: number,
 ): Pick<Flashcard, 'front' | 'correct_answer' | 'importance'>[] {

@@ -51,6 +51,21 @@ export function findOpenSession(lessonId: number): LearningSession | null {
   return row ? toSession(row as SessionRow) : null;
 }
 
+/** The class that has taught a lesson, or a segment without one: a completed one first, then the latest. */
+export function findClassOn({
+  course_id,
+  lesson_id,
+  segment_id,
+}: Record<'course_id' | 'lesson_id' | 'segment_id', number | null>): LearningSession | null {
+  const row = getDatabase()
+    .prepare(
+      `${SESSIONS} WHERE course_id = ? AND ${lesson_id ? 'current_lesson_id' : 'current_segment_id'} = ?
+       ORDER BY status = 'completed' DESC, completed_at DESC, id DESC LIMIT 1`,
+    )
+    .get(course_id, lesson_id || segment_id);
+  return row ? toSession(row as SessionRow) : null;
+}
+
 /** Every class of every course, newest first. A conversation can weigh megabytes, so this list goes without. */
 export function listSessionHistory(): SessionHistoryEntry[] {
   const rows = getDatabase()

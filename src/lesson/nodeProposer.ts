@@ -1,8 +1,8 @@
 import { askModel } from '../ai/askModel.ts';
 import { nodeProposer } from '../ai/prompts/learning/nodeProposer.ts';
-import { getNode, listNodes } from '../db/maps/mindmaps.ts';
+import { listNodes } from '../db/maps/mindmaps.ts';
+import { withOldPages } from '../maps/addedPages.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
-import { markdownToSlides, parseDeck } from '../shared/deck.ts';
 import type { LearningSession, Segment, SessionMessage } from '../shared/records/learning.ts';
 
 const SOURCE_MAX_CHARS = 50_000;
@@ -35,11 +35,4 @@ export async function proposeNodes(
     emptyMessage: '导图建议器返回空结果',
   });
   return readNodeProposals(fields.operations, true).map(withOldPages);
-}
-
-/** What the model writes about a card that is there already is meant as an addition. */
-function withOldPages(proposal: NodeProposal): NodeProposal {
-  const node = proposal.type === 'update' && proposal.nodeId ? getNode(proposal.nodeId) : null;
-  if (!node || !proposal.description) return proposal;
-  return { ...proposal, slides: [...parseDeck(node.description), ...markdownToSlides(proposal.description)] };
 }

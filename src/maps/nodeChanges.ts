@@ -23,12 +23,16 @@ interface Applied {
   rows: Pick<MapChange, 'nodes' | 'edges'>;
 }
 
-/** Gives the changes that were made; every page has heard of them then. */
+/**
+ * Gives the changes that were made; every page has heard of them then. What is written `alongside` them is stored with
+ * them or not at all.
+ */
 export function applyNodeChangesWithUndo(
   mindmapId: number,
   proposals: readonly NodeProposal[],
+  alongside = () => {},
 ): NodeChange[] {
-  if (proposals.length === 0 || !getMindmap(mindmapId)) return [];
+  if (!getMindmap(mindmapId)) return [];
   const applied: Applied[] = [];
   const step = mapStep(mindmapId, () => {
     const ordered = proposals.toSorted(
@@ -38,6 +42,7 @@ export function applyNodeChangesWithUndo(
       const made = applyOrPassOver(mindmapId, proposal, applied);
       if (made) applied.push(made);
     }
+    alongside();
     return {
       nodes: applied.flatMap(({ rows }) => rows.nodes),
       edges: applied.flatMap(({ rows }) => rows.edges),

@@ -1,4 +1,26 @@
 import type { Grade, NodeCardStats, ReviewCard, ReviewStats } from '../records/flashcard.ts';
+import type { ReviewMaterial, ReviewMessage, ReviewSync, StoredMaterial } from '../records/reviewQuestion.ts';
+
+/** A card or a node. */
+interface ReviewSubject {
+  card_id?: number | null;
+  node_id?: number | null;
+}
+
+/** `round_id` is the time at which the learner has opened the review, in milliseconds. */
+interface ReviewRound {
+  round_id: number;
+}
+
+export interface ReviewQuestion extends ReviewSubject, ReviewRound {
+  question: string;
+  /** Handed in with this question. */
+  materials?: ReviewMaterial[];
+  /** What was said before, for a subject of which nothing is stored. */
+  history?: Pick<ReviewMessage, 'role' | 'content'>[];
+  /** Who answers, when this question is the first of its talk. */
+  agent_id?: number | null;
+}
 
 export interface ReviewChannels {
   /** At most 200 cards, those never reviewed first, then the longest overdue. */
@@ -19,4 +41,16 @@ export interface ReviewChannels {
   'review:collectedFlags': (cardIds: number[]) => Record<string, boolean>;
   'review:stats': () => ReviewStats;
   'review:grade': (answer: { card_id: number; rating: Grade }) => ReviewCard;
+  'review:ask': (question: ReviewQuestion) => { answer: string };
+  /** The text of a document, as far as a question can carry it. */
+  'review:readMaterial': (file: {
+    filepath: string;
+    file_type: string;
+  }) => ReviewMaterial & { chars: number };
+  'review:listMaterials': (of: ReviewSubject & ReviewRound) => StoredMaterial[];
+  'review:removeMaterial': (materialId: number) => { ok: true };
+  /** Subject by subject, each in the order of time. Without a filter, all that was ever asked. */
+  'review:messages': (filter?: ReviewSubject & Partial<ReviewRound>) => ReviewMessage[];
+  /** Files the answers of a round into the maps. */
+  'review:sync': (round: ReviewRound) => ReviewSync;
 }

@@ -1,0 +1,188 @@
+/**
+ * Files what was said in a round of review into the maps. Each map is done by itself: its changes and the mark on its talks
+ * are written together, so that a failure of the next one repeats nothing.
+ */
+import { askModel } from '../ai/askModel.ts';
+import { reviewSync } from '../ai/prompts/learning/reviewSync.ts';
+import {
+  listReviewMessages,
+  markThreadsFiled,
+  readMaterialsOf,
+  type SubjectIds,
+} from '../db/cards/questions.ts';
+import { getReviewCard } from '../db/cards/reviewCards.ts';
+import { getMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
+import { withOldPages } from '../maps/addedPages.ts';
+import { buildDisclosure } from '../maps/disclosure.ts';
+import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
+import { nodeMaterial } from '../maps/nodeMaterial.ts';
+import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
+import { renderDisclosedMap } from '../maps/outline.ts';
+import { asText } from '../shared/looseValues.ts';
+import type { NodeChange } from '../shared/records/learning.ts';
+import type { OutlineNode } from '../shared/records/mindmap.ts';
+import type { ReviewMessage, ReviewSync, SyncChange, SyncResult } from '../shared/records/reviewQuestion.ts';
+import { titleKey } from '../shared/titleKey.ts';
+import { clipMaterials } from './materials.ts';
+import { nodeNotes } from './questionSubject.ts';
+import { isBeingFiled, whileFiling } from './threads.ts';
+
+const ROUNDS_PER_MAP = 4;
+/** Of one request for more of the map. */
+const MOST_REFERENCES = 15;
+const NO_MAP = '这个复习对象没有挂在可更新的思维导图上';
+
+/** All that was said about one card or node. */
+interface Talk extends SubjectIds {
+  mindmapId: number | null;
+  /** Where the map is opened for it. */
+  nodeId: number | null;
+  threadIds: number[];
+  /** As the model reads it. */
+  payload: object;
+}
+
+export async function syncMindmap(roundId: number): Promise<ReviewSync> {
+  const said = listReviewMessages({ round_id: roundId }, true).filter(
+    ({ session_id }) => !isBeingFiled(session_id!),
+  );
+  if (said.length === 0) return { results: [], skipped: [], no_new_threads: true };
+  const talks = gatherTalks(said);
+  const homeless = talks.filter(({ mindmapId }) => mindmapId === null);
+  const mindmapIds = new Set(talks.flatMap(({ mindmapId }) => mindmapId ?? []));
+  return whileFiling(threadsOf(talks), async () => {
+    const results: SyncResult[] = [];
+    for (const id of mindmapIds) {
+      const own = talks.filter(({ mindmapId }) => mindmapId === id);
+      results.push(await fileIntoMap(id, own));
+    }
+    markThreadsFiled(threadsOf(homeless));
+    const skipped = homeless.map(({ card_id, node_id }) => ({ card_id, node_id, reason: NO_MAP }));
+    return { results, skipped, no_new_threads: false };
+  });
+}
+
+const threadsOf = (talks: readonly Talk[]) => talks.flatMap(({ threadIds }) => threadIds);
+
+function gatherTalks(said: readonly ReviewMessage[]): Talk[] {
+  const bySubject = new Map<string, ReviewMessage[]>();
+  for (const message of said) {
+    const subject = `${message.card_id}/${message.node_id}`;
+    bySubject.set(subject, [...(bySubject.get(subject) ?? []), message]);
+  }
+  return [...bySubject.values()].map(toTalk);
+}
+
+function toTalk(messages: readonly ReviewMessage[]): Talk {
+  const first = messages[0]!;
+  const { card_id, node_id } = first;
+  const { subject, ...place } = card_id ? cardSubject(card_id, first) : nodeSubject(first);
+  const threadIds = [...new Set(messages.map(({ session_id }) => session_id!))];
+  const materials = clipMaterials(readMaterialsOf(threadIds));
+  const payload = {
+    subject_kind: card_id ? 'card' : 'node',
+    [card_id ? 'card' : 'node']: subject,
+    messages: messages.map(({ role, content }) => ({ role, content })),
+    materials: materials.length > 0 ? materials : undefined,
+  };
+  return { card_id, node_id, ...place, threadIds, payload };
+}
+
+/** Of a card that is gone, the message still knows the question. */
+function cardSubject(cardId: number, message: ReviewMessage) {
+  const card = getReviewCard(cardId);
+  const nodeId = card ? card.node_id : message.card_node_id;
+  const subject = {
+    front: card?.front ?? message.card_front,
+    correct_answer: card?.correct_answer ?? '',
+    explanation: card?.back ?? '',
+    lesson_title: card?.lesson_title || card?.segment_title || message.lesson_title,
+    course_name: card?.course_name ?? message.course_name,
+    linked_node_id: nodeId,
+  };
+  return { subject, nodeId, mindmapId: card?.mindmap_id ?? message.mindmap_id };
+}
+
+function nodeSubject({ node_id, node_title, mindmap_id }: ReviewMessage) {
+  const node = node_id ? getNode(node_id) : null;
+  if (!node) {
+    const subject = { title: node_title, linked_node_id: null };
+    return { subject, nodeId: null, mindmapId: node_id ? null : mindmap_id };
+  }
+  const material = nodeMaterial(node);
+  const { id, title, path } = material;
+  const subject = { title, path, notes: nodeNotes(material), linked_node_id: id };
+  return { subject, nodeId: id, mindmapId: node.mindmap_id };
+}
+
+async function fileIntoMap(mindmapId: number, talks: readonly Talk[]): Promise<SyncResult> {
+  const { reply, proposals, isDecided } = await askForProposals(mindmapId, talks);
+  const changes = isDecided
+    ? applyNodeChangesWithUndo(mindmapId, proposals.map(withOldPages), () =>
+        markThreadsFiled(threadsOf(talks)),
+      )
+    : [];
+  const count = (type: SyncChange['type']) => changes.filter((change) => change.type === type).length;
+  return {
+    mindmap_id: mindmapId,
+    mindmap_title: getMindmap(mindmapId)?.title || `导图 #${mindmapId}`,
+    reply,
+    counts: { create: count('create'), update: count('update'), move: count('move') },
+    changes: firstOfEachNode(changes),
+    filed: isDecided,
+  };
+}
+
+function firstOfEachNode(changes: readonly NodeChange[]): SyncChange[] {
+  const byNode = new Map<number, SyncChange>();
+  for (const { nodeId: node_id, type, title } of changes) {
+    if (!byNode.has(node_id)) byNode.set(node_id, { node_id, type, title });
+  }
+  return [...byNode.values()];
+}
+
+interface Decision {
+  reply: string;
+  proposals: NodeProposal[];
+  /** False for a model that would still rather read than write. */
+  isDecided: boolean;
+}
+
+/** The model sees the part of the map around the talks, and may ask for more of it. */
+async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promise<Decision> {
+  const shown = new Set(talks.flatMap(({ nodeId }) => nodeId ?? []));
+  let reply = '';
+  for (let round = 1; ; round++) {
+    const nodes = listOutline(mindmapId);
+    const disclosure = buildDisclosure(nodes, shown);
+    const { fields } = await askModel({
+      title: '复习 · 聊天沉淀导图',
+      spec: reviewSync,
+      payload: { chat_threads: talks.map(({ payload }) => payload) },
+      values: {
+        total: disclosure.total,
+        hidden: disclosure.hidden,
+        skeleton: renderDisclosedMap(disclosure),
+        allDisclosed: round === ROUNDS_PER_MAP,
+      },
+      emptyMessage: '导图整理返回空结果',
+    });
+    reply = asText(fields.reply) || reply;
+    const proposals = readNodeProposals(fields.node_proposals);
+    const wanted = Array.isArray(fields.load_nodes) ? fields.load_nodes.slice(0, MOST_REFERENCES) : [];
+    const found = wanted.flatMap((reference) => findNode(nodes, reference) ?? []);
+    if (round === ROUNDS_PER_MAP || found.every((id) => shown.has(id))) {
+      return { reply, proposals, isDecided: proposals.length > 0 || wanted.length === 0 };
+    }
+    for (const id of found) shown.add(id);
+  }
+}
+
+/** A number is an id, a text a title. */
+function findNode(nodes: readonly OutlineNode[], reference: unknown): number | undefined {
+  const isMeant =
+    typeof reference === 'number'
+      ? ({ id }: OutlineNode) => id === reference
+      : ({ title }: OutlineNode) => titleKey(title) === titleKey(reference);
+  return nodes.find(isMeant)?.id;
+}
