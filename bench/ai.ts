@@ -11,8 +11,8 @@ const NODES = 2_000;
 const TASKS = 700;
 const RESULT_KB = 45;
 
-export function benchAi(): void {
-  onEmptyDatabase(() => {
+export async function benchAi(): Promise<void> {
+  await onEmptyDatabase(() => {
     const leaf = fill();
     console.log('AI tasks');
     measure(`context of a node among ${NODES}`, () => buildNodeContext(1, leaf, true));

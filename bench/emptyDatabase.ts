@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { useDatabaseFolder } from '../src/db/index.ts';
 
 /** Runs the work on a database of its own, which is gone afterwards. */
-export function onEmptyDatabase(work: () => void): void {
+export async function onEmptyDatabase(work: () => unknown): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
   try {
     useDatabaseFolder(folder);
-    work();
+    await work();
   } finally {
     useDatabaseFolder(folder);
     rmSync(folder, { recursive: true });

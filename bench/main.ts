@@ -3,11 +3,13 @@ import { benchCanvas } from './canvas.ts';
 import { benchDeck } from './deck.ts';
 import { benchHost } from './host.ts';
 import { benchLibrary } from './library.ts';
+import { benchPractice } from './practice.ts';
 import { benchStorage } from './storage.ts';
 
-benchStorage();
+await benchStorage();
 benchDeck();
-benchAi();
+await benchAi();
+await benchPractice();
 await benchHost();
 await benchLibrary();
 await benchCanvas();

@@ -1,10 +1,13 @@
 import { readFileSync } from 'node:fs';
 
 /** Runs one path and prints how long it took, and whether that is longer than people should wait. */
-export function measure(name: string, run: () => unknown, limit = Number.POSITIVE_INFINITY): void {
+export function measure(name: string, run: () => unknown, limit?: number): void {
   const start = performance.now();
   run();
-  const time = performance.now() - start;
+  printTime(name, performance.now() - start, limit);
+}
+
+export function printTime(name: string, time: number, limit = Number.POSITIVE_INFINITY): void {
   const verdict = time > limit ? `  over the limit of ${limit} ms` : '';
   console.log(`  ${name.padEnd(44)}${time.toFixed(1).padStart(8)} ms${verdict}`);
 }

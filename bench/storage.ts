@@ -13,8 +13,8 @@ const DOCUMENTS = 400;
 const CHUNKS = 100_000;
 const CARDS = 5_000;
 
-export function benchStorage(): void {
-  onEmptyDatabase(() => {
+export async function benchStorage(): Promise<void> {
+  await onEmptyDatabase(() => {
     fill();
     closeDatabase();
     console.log(`Storage: ${MAPS * NODES_OF_A_MAP} nodes, ${CHUNKS} chunks, ${CARDS} cards`);

@@ -12,7 +12,7 @@ export const CARD_ANSWERS: Answer[] = [
 const CARDS_OF_A_QUIZ = 3;
 const POINTS_OF_A_NODE = 4;
 
-interface Node {
+export interface Node {
   id: number;
   title: string;
   content?: string;
@@ -59,7 +59,7 @@ const textOf = ({ title, content, text }: Node) => `${title}\n${content}\n${text
 const isNewTo = (existing: ExistingCard[]) => (question: SampleQuestion) =>
   !existing.some(({ front }) => front === question.front);
 
-function questionsAbout(text: string): SampleQuestion[] {
+export function questionsAbout(text: string): SampleQuestion[] {
   const known = QUESTIONS.filter(({ words }) => words.every((word) => text.includes(word)));
   return known.length > 0 ? known : statementsOf(text);
 }
@@ -77,7 +77,7 @@ function statementsOf(text: string): SampleQuestion[] {
   }));
 }
 
-function cardOf({ front, back, options, answer, importance }: SampleQuestion, node?: Node) {
+export function cardOf({ front, back, options, answer, importance }: SampleQuestion, node?: Node) {
   return {
     front,
     back,

@@ -4,6 +4,7 @@ import { CARD_ANSWERS } from './cardAnswers.ts';
 import { CLASS_ANSWERS } from './classAnswers.ts';
 import { COURSE_ANSWERS } from './courseAnswers.ts';
 import { EDITOR_ANSWERS } from './editorAnswers.ts';
+import { EXAM_ANSWERS } from './examAnswers.ts';
 import { REVIEW_ANSWERS } from './reviewAnswers.ts';
 import { TALK_ANSWERS } from './talkAnswers.ts';
 
@@ -16,6 +17,7 @@ const ANSWERS: Answer[] = [
   ...EDITOR_ANSWERS,
   ...COURSE_ANSWERS,
   ...CARD_ANSWERS,
+  ...EXAM_ANSWERS,
   ...CLASS_ANSWERS,
   ...REVIEW_ANSWERS,
   ...TALK_ANSWERS,

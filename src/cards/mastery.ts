@@ -3,7 +3,7 @@ import { listMapCards, type NodeCard } from '../db/cards/reviewCards.ts';
 import type { MasteryState } from '../shared/records/flashcard.ts';
 import { cardRetrievability } from './fsrs.ts';
 
-const STRONG_AT = 0.9;
+export const STRONG_RETRIEVABILITY = 0.9;
 const GROWING_AT = 0.7;
 
 export interface NodeCards {
@@ -52,6 +52,6 @@ export function masteryLevel({
 }: Omit<NodeCards, 'node_id' | 'due'>): MasteryState {
   if (weakest === null) return cards > 0 ? 'muted' : 'uncarded';
   if (fresh >= live_cards) return 'unpracticed';
-  if (weakest >= STRONG_AT) return 'strong';
+  if (weakest >= STRONG_RETRIEVABILITY) return 'strong';
   return weakest >= GROWING_AT ? 'growing' : 'weak';
 }

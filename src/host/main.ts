@@ -11,6 +11,7 @@ import { refreshEmbeddingTokenForBuiltin } from '../builtin/login.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
 import { setEmbeddingTokenRefresher } from '../kb/embeddings.ts';
+import { startAttendanceScan, stopAttendanceScan } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
 import { getWebAccessInfo, getWebPort } from '../web/addresses.ts';
 import { startWebServer, stopWebServer } from '../web/server.ts';
@@ -69,6 +70,7 @@ function startHost(): void {
     onPortRefused: printRefusedPort,
   });
   cleanUpTimer = setInterval(cleanUpOldRecords, CLEAN_UP_INTERVAL_MS);
+  startAttendanceScan();
   keepRunning();
 }
 
@@ -76,6 +78,7 @@ async function stopHost(): Promise<void> {
   if (stopping) return;
   stopping = true;
   clearInterval(cleanUpTimer);
+  stopAttendanceScan();
   stopWebServer();
   await getMainWindow()?.close();
   // Brings everything into the one file that people copy when they keep a backup.

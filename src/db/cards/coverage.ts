@@ -27,6 +27,19 @@ export function listCoverage(nodeIds: unknown): CoverageRecord[] {
   }));
 }
 
+/** By node, how many exam points no card asks. For a whole map, where the points themselves would take long to read. */
+export function countCoverageGaps(mindmapId: number): Map<number, { missing: number; stale: boolean }> {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT node_id, CASE WHEN json_valid(missing) THEN json_array_length(missing) ELSE 0 END,
+         cards_at <> (SELECT COUNT(*) FROM flashcards WHERE node_id = c.node_id)
+       FROM node_coverage c WHERE node_id IN (SELECT id FROM nodes WHERE mindmap_id = ?)`,
+    )
+    .raw()
+    .all(mindmapId) as [number, number, number][];
+  return new Map(rows.map(([node_id, missing, stale]) => [node_id, { missing, stale: stale === 1 }]));
+}
+
 export function saveCoverage({ covered, missing, ...record }: Omit<CoverageRecord, 'stale'>): void {
   getDatabase()
     .prepare(

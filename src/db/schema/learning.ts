@@ -66,6 +66,10 @@ export const LEARNING_TABLES = {
       created_at: 'INTEGER NOT NULL',
       completed_at: 'INTEGER',
     },
+    // Who has attended what, without reading through the conversations.
+    lateIndexes: {
+      idx_learning_sessions_attendance: 'course_id, current_lesson_id, status, completed_at',
+    },
   },
   // The whole chat as it was before the learner took messages back.
   learning_message_archives: {

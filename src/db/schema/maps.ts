@@ -40,7 +40,11 @@ export const MAP_TABLES = {
       created_at: 'INTEGER NOT NULL',
       updated_at: 'INTEGER NOT NULL',
     },
-    indexes: { idx_nodes_mindmap: 'mindmap_id', idx_nodes_parent: 'parent_id' },
+    indexes: {
+      idx_nodes_mindmap: 'mindmap_id',
+      idx_nodes_parent: 'parent_id',
+      idx_nodes_root: `id WHERE node_type = 'root'`,
+    },
     lateIndexes: { idx_nodes_no_cards: 'id WHERE no_cards <> 0' },
   },
   edges: {

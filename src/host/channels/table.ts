@@ -9,7 +9,10 @@ import { builtinHandlers } from './builtin.ts';
 import { casualHandlers } from './casual.ts';
 import { coverageHandlers } from './coverage.ts';
 import { dbHandlers } from './db.ts';
+import { examHandlers } from './exam.ts';
+import { goalHandlers } from './goals.ts';
 import { guarded } from './guarded.ts';
+import { insightHandlers } from './insight.ts';
 import { kbHandlers } from './kb.ts';
 import { learningHandlers } from './learning.ts';
 import { promptHandlers } from './prompts.ts';
@@ -36,6 +39,9 @@ const handlers: HandlerTable = {
   ...recallHandlers,
   ...recapHandlers,
   ...casualHandlers,
+  ...examHandlers,
+  ...insightHandlers,
+  ...goalHandlers,
   ...promptHandlers,
   ...speechHandlers,
 };

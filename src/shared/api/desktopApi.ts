@@ -10,6 +10,9 @@ import type { CasualChannels } from './casual.ts';
 import type { CoverageChannels } from './coverage.ts';
 import type { DbChannels } from './db.ts';
 import type { EventChannel, EventMap, MermaidCheckResult } from './events.ts';
+import type { ExamChannels } from './exam.ts';
+import type { GoalChannels } from './goals.ts';
+import type { InsightChannels } from './insight.ts';
 import type { KbChannels } from './kb.ts';
 import type { LearningChannels } from './learning.ts';
 import type { PromptChannels } from './prompts.ts';
@@ -35,6 +38,9 @@ export interface ChannelMap
     RecallChannels,
     RecapChannels,
     CasualChannels,
+    ExamChannels,
+    InsightChannels,
+    GoalChannels,
     SpeechChannels {}
 
 export type Channel = keyof ChannelMap;
@@ -60,6 +66,7 @@ const RENAMED = {
   },
   casual: { remove: 'casual:delete' },
   agents: { list: 'agent:list', create: 'agent:create', update: 'agent:update', remove: 'agent:remove' },
+  goal: { remove: 'goal:delete', setSlots: 'slots:set' },
 } as const satisfies Record<string, Record<string, Channel>>;
 
 type Renamed = typeof RENAMED;

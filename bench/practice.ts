@@ -1,0 +1,99 @@
+/** What someone who has learned for years asks about himself: his maps, his next exam, the days to come. */
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { cardRetrievability } from '../src/cards/fsrs.ts';
+import { listMapCards } from '../src/db/cards/reviewCards.ts';
+import { closeDatabase, getDatabase } from '../src/db/index.ts';
+import { listMaps } from '../src/practice/exam/maps.ts';
+import { setSlots } from '../src/practice/goals/goals.ts';
+import { overview } from '../src/practice/goals/overview.ts';
+import { list, summaries } from '../src/practice/insight/insight.ts';
+import { onEmptyDatabase } from './emptyDatabase.ts';
+import { measure, printTime } from './measure.ts';
+
+const MAPS = 60;
+const NODES = 30_000;
+const DECK_KB = 10;
+const CARDS = 50_000;
+const GOALS = 5;
+const LESSONS_OF_A_GOAL = 60;
+
+export async function benchPractice(): Promise<void> {
+  await onEmptyDatabase(async () => {
+    fill();
+    closeDatabase();
+    console.log(`Practice: ${CARDS} cards on ${NODES} nodes with decks of ${DECK_KB} KB`);
+    await summaries();
+    await measureSummaries();
+    measure('exams of all maps', listMaps, 400);
+    measure(`the points of a map of ${NODES / MAPS} nodes`, () => list(MAPS / 2), 50);
+    measure(`the plan of ${GOALS} goals, up to a year ahead`, () => overview(), 100);
+    const cards = Array.from({ length: MAPS }, (_, index) => listMapCards(index + 1)).flat();
+    const now = new Date();
+    measure('how well each card is remembered', () => cards.map((card) => cardRetrievability(card, now)), 60);
+  });
+}
+
+/** The host answers other calls meanwhile. */
+async function measureSummaries(): Promise<void> {
+  let isDone = false;
+  let longestWait = 0;
+  const start = performance.now();
+  const work = summaries().finally(() => {
+    isDone = true;
+  });
+  while (!isDone) {
+    const asked = performance.now();
+    await nextTurn();
+    longestWait = Math.max(longestWait, performance.now() - asked);
+  }
+  await work;
+  printTime('summaries of all maps', performance.now() - start, 400);
+  printTime('  how long another call waits meanwhile', longestWait, 50);
+}
+
+function fill(): void {
+  const database = getDatabase();
+  const now = Math.floor(Date.now() / 1000);
+  const numbers = (count: number) =>
+    `WITH RECURSIVE numbers(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < ${count - 1})`;
+  const insert = (count: number, table: string, columns: string, values: string, ...texts: string[]) =>
+    database
+      .prepare(`${numbers(count)} INSERT INTO ${table} (${columns}) SELECT ${values} FROM numbers`)
+      .run(...texts);
+
+  database.transaction(() => {
+    insert(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
+    // Every other node has a summary.
+    insert(
+      NODES,
+      'nodes',
+      'mindmap_id, title, content, description, created_at, updated_at',
+      `i % ${MAPS} + 1, '点', CASE i % 2 WHEN 0 THEN '' ELSE '摘要' END, ?, 1, 1`,
+      JSON.stringify({ __deck: 1, slides: [{ body: 'x'.repeat(DECK_KB * 1024) }] }),
+    );
+    // Three of four are in review, each seen within the last month and due within the next.
+    insert(
+      CARDS,
+      'flashcards',
+      `node_id, front, back, question_type, collected, state, stability, difficulty, repetitions, scheduled_days,
+       last_review, next_review, created_at`,
+      `i % ${NODES} + 1, '问', '答', 'true_false', i % 4 <> 0, 2, 5 + i % 90, 5, 3, 10,
+       ${now} - i % 30 * 86400, ${now} + i % 30 * 86400, 1`,
+    );
+    insert(
+      NODES,
+      'node_coverage',
+      'node_id, score, covered, missing, cards_at, computed_at',
+      `i + 1, 50, '["条件"]', '["来由"]', 1, 1`,
+    );
+    insert(GOALS, 'learning_courses', 'kb_id, name, created_at, updated_at', `i + 1, '课程', 1, 1`);
+    insert(GOALS, 'study_goals', 'course_id, created_at, updated_at', 'i + 1, 1, 1');
+    insert(
+      GOALS * LESSONS_OF_A_GOAL,
+      'learning_lessons',
+      'course_id, order_index, title, created_at, updated_at',
+      `i % ${GOALS} + 1, i / ${GOALS}, '课', 1, 1`,
+    );
+  })();
+  setSlots([18, 19]);
+}

@@ -1,0 +1,161 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
+import { grade } from '../../cards/grade.ts';
+import { insertFlashcard } from '../../db/flashcards.ts';
+import { getDatabase } from '../../db/index.ts';
+import { getExam, listExams } from '../../db/practice/exams.ts';
+import { dumpDatabase } from '../../db/temporaryDatabase.fixture.ts';
+import { submit } from './grading.ts';
+import { listMaps } from './maps.ts';
+import { start } from './paper.ts';
+
+const MAP = 1;
+
+let engine: Engine;
+beforeEach(async () => {
+  engine = await startEngine();
+  engine.provider('ok');
+});
+afterEach(() => engine.close());
+
+/** A node with a card that was answered well just now, and one that is out of review. */
+function strongNode(title: string): number {
+  const { id } = engine.node({ title, content: `${title}的摘要`, description: '长'.repeat(12_001) });
+  const card = { node_id: id, front: '问', back: '答', question_type: 'true_false', correct_answer: '对' };
+  grade(insertFlashcard({ ...card, collected: 1 }).id, 4);
+  insertFlashcard({ ...card, importance: 0 });
+  return id;
+}
+
+const question = (node_id: unknown, more = {}) => ({
+  node_id,
+  question: '为什么？',
+  reference: '因为',
+  ...more,
+});
+const payload = () => JSON.parse(engine.model.requests.at(-1)!.body.messages.at(-1)!.content);
+const card = {
+  front: '水放出氧气。',
+  back: '对。',
+  question_type: 'true_false',
+  correct_answer: '对',
+  node_id: 0,
+  importance: 2,
+};
+
+async function paperOf(count: number) {
+  const nodes = ['甲', '乙', '丙', '丁'].map(strongNode);
+  engine.model.answer = () => ({ questions: nodes.slice(0, count).map((id) => question(id)) });
+  return start(MAP);
+}
+
+it('asks about strong nodes, first those that no exam has asked about', async () => {
+  const nodes = ['甲', '乙', '丙'].map(strongNode);
+  await expect(start(MAP)).rejects.toThrow('这张图上练稳的知识点只有 3 个，凑不出一场（至少 4 个）。');
+  nodes.push(strongNode('丁'));
+  engine.model.answer = () => ({
+    questions: [
+      question(nodes[0]),
+      question(99, { node_title: ' 乙' }),
+      question(String(nodes[2])),
+      question(99),
+      question(nodes[3], { reference: ' ' }),
+    ],
+  });
+  const [paper, same] = await Promise.all([start(MAP), start(MAP)]);
+  expect(same).toEqual(paper);
+  expect(engine.model.requests).toHaveLength(1);
+  expect(paper).toMatchObject({ status: 'answering', total: null });
+  expect(paper.answers.map(({ ordinal, node_id }) => [ordinal, node_id])).toEqual([
+    [1, nodes[0]],
+    [2, nodes[1]],
+    [3, nodes[2]],
+  ]);
+  expect(payload().nodes[0]).toMatchObject({
+    content: '甲的摘要',
+    cards: [{ skipped: false }, { skipped: true }],
+  });
+  expect(payload().nodes[0].description).toBe(`${'长'.repeat(12_000)}…`);
+
+  expect(listMaps()).toMatchObject([
+    { strong_nodes: 4, untested_nodes: 1, carded_nodes: 4, last_total: null },
+  ]);
+  getDatabase().exec(`UPDATE exams SET status = 'graded'`);
+  engine.model.answer = () => ({ questions: [] });
+  await expect(start(MAP)).rejects.toThrow('这次没能出可用的题目，请再试一次');
+  expect(payload().nodes.map(({ id }: { id: number }) => id)).toEqual([nodes[3]]);
+});
+
+it('grades a paper once, however often it is handed in, with one card for each weak answer', async () => {
+  const { id, answers } = await paperOf(4);
+  engine.model.answer = () => ({
+    grades: [
+      { ordinal: 1, score: 7.6, feedback: ' 缺一环 ', card },
+      { ordinal: '2', score: 12, feedback: '', card },
+      { ordinal: 2, score: 0, feedback: '' },
+      { ordinal: 3, score: -1, feedback: '', card: { ...card, correct_answer: '是' } },
+    ],
+  });
+  const before = dumpDatabase().flashcards!.length;
+  engine.events.length = 0;
+  const handIn = () => submit(id, [{ ordinal: 1, answer: '水分解' }]);
+  const [paper, same] = await Promise.all([handIn(), handIn()]);
+  expect(same).toEqual(paper);
+  expect(await handIn()).toEqual(paper);
+  expect(engine.model.requests).toHaveLength(2);
+  expect(payload().answers[0]).toMatchObject({ ordinal: 1, answer: '水分解', reference: '因为' });
+
+  expect(paper).toMatchObject({ status: 'graded', total: 60 });
+  expect(paper.answers.map(({ score }) => score)).toEqual([8, 10, 0, null]);
+  const cards = dumpDatabase().flashcards!.slice(before);
+  expect(cards).toMatchObject([
+    { id: paper.answers[0]!.card_id, node_id: answers[0]!.node_id, collected: 0 },
+  ]);
+  expect(paper.answers.slice(1).map(({ card_id }) => card_id)).toEqual([null, null, null]);
+  expect(engine.events.filter(({ event }) => event === 'review:changed')).toHaveLength(1);
+});
+
+it.each([
+  [[7, 8, 8], 76.7],
+  [[7, 8, null], 75],
+  [['', '7', true], 35],
+  [['好', '好', '好'], null],
+])('the scores %j give the total %j', async (scores, total) => {
+  const { id } = await paperOf(3);
+  engine.model.answer = () => ({ grades: scores.map((score, index) => ({ ordinal: index + 1, score })) });
+  expect(await submit(id, [])).toMatchObject({ status: 'graded', total });
+});
+
+it.each<[string, unknown]>([
+  ['prose', '抱歉，我不能批改。'],
+  ['no grades', { grades: [] }],
+])('takes %s for no grading, and grades the paper when it is handed in again', async (_, answer) => {
+  const { id } = await paperOf(1);
+  engine.model.answer = () => answer;
+  await expect(submit(id, [{ ordinal: 1, answer: '写了很久' }])).rejects.toThrow('考试 · 批改返回空结果');
+  expect(await start(MAP)).toMatchObject({
+    id,
+    status: 'failed',
+    error: '考试 · 批改返回空结果',
+    answers: [{ answer: '写了很久' }],
+  });
+  engine.model.answer = () => ({ grades: [{ ordinal: 1, score: 9 }] });
+  await submit(id, []);
+  expect(listExams(MAP)).toMatchObject([{ total: 90, answers: [{ answer: '写了很久' }] }]);
+});
+
+it('leaves nothing behind when the cards or grades of a paper cannot be written', async () => {
+  const { id } = await paperOf(2);
+  engine.model.answer = () => ({
+    grades: [
+      { ordinal: 1, score: 5, card },
+      { ordinal: 2, score: 5 },
+    ],
+  });
+  getDatabase().exec(`CREATE TRIGGER full BEFORE UPDATE OF score ON exam_answers WHEN NEW.ordinal = 2
+    BEGIN SELECT RAISE(ABORT, 'disk full'); END`);
+  const before = dumpDatabase().flashcards;
+  await expect(submit(id, [])).rejects.toThrow('disk full');
+  expect(dumpDatabase().flashcards).toEqual(before);
+  expect(getExam(id)).toMatchObject({ status: 'failed', answers: [{ score: null }, {}] });
+});

@@ -1,0 +1,22 @@
+/** Which nodes of a map are ready for an exam, and which of them come next. */
+import { type NodeCards, STRONG_RETRIEVABILITY } from '../../cards/mastery.ts';
+
+const MAX_EXAM_NODES = 8;
+
+/** Nodes whose cards are all remembered, the best remembered first. */
+export function strongNodes(nodes: readonly NodeCards[]): NodeCards[] {
+  return nodes
+    .filter(({ weakest }) => (weakest ?? 0) >= STRONG_RETRIEVABILITY)
+    .sort((a, b) => b.weakest! - a.weakest! || a.node_id - b.node_id);
+}
+
+/** Those that no exam has asked about; only when there are none left, those whose last exam is longest ago. */
+export function pickExamNodes(
+  strong: readonly NodeCards[],
+  lastExamTimes: ReadonlyMap<number, number>,
+): NodeCards[] {
+  const untested = strong.filter(({ node_id }) => !lastExamTimes.has(node_id));
+  const lastExam = ({ node_id }: NodeCards) => lastExamTimes.get(node_id)!;
+  const oldestFirst = (a: NodeCards, b: NodeCards) => lastExam(a) - lastExam(b) || a.node_id - b.node_id;
+  return (untested.length > 0 ? untested : strong.toSorted(oldestFirst)).slice(0, MAX_EXAM_NODES);
+}

@@ -1,0 +1,56 @@
+/** Reads what the model says about the answers of a paper. */
+import type { ReplyOf } from '../../ai/modelFields.ts';
+import type { examGrade } from '../../ai/prompts/learning/exam.ts';
+import type { ProposedCard } from '../../cards/validateCards.ts';
+import { log } from '../../shared/log.ts';
+import { textOrNumber, trimmedText } from '../../shared/looseValues.ts';
+import type { ExamAnswer } from '../../shared/records/exam.ts';
+
+type ProposedGrade = ReplyOf<typeof examGrade.schema>['grades'][number];
+
+export interface MatchedGrade {
+  ordinal: number;
+  score: number | null;
+  feedback: string;
+  /** For what a scored answer lacked. */
+  card: ProposedCard | null;
+}
+
+/** One for each answer: the first that the model gave for it. An answer without one stays without a score. */
+export function matchExamGrades(
+  answers: readonly Pick<ExamAnswer, 'ordinal'>[],
+  grades: readonly ProposedGrade[],
+): MatchedGrade[] {
+  return answers.map(({ ordinal }) => {
+    const grade = grades.find(
+      (each) => textOrNumber(each.ordinal) !== '' && Number(each.ordinal) === ordinal,
+    );
+    if (!grade) {
+      log.warn(`[ExamGrade] 第 ${ordinal} 题模型没交批改结果，这一题按未批改记`);
+      return { ordinal, score: null, feedback: '', card: null };
+    }
+    const score = normalizeExamScore(grade.score);
+    const isIncomplete = score !== null && score < 10;
+    return {
+      ordinal,
+      score,
+      feedback: trimmedText(grade.feedback),
+      card: (isIncomplete && grade.card) || null,
+    };
+  });
+}
+
+/** 0 to 10; an empty text counts as 0, and what is no number as no score. */
+export function normalizeExamScore(value: unknown): number | null {
+  const score = typeof value === 'string' ? Number(value) : value;
+  if (typeof score !== 'number' || !Number.isFinite(score)) return null;
+  return Math.min(Math.max(Math.round(score), 0), 10);
+}
+
+/** The mean of the scores out of 100, with one decimal; null without any. */
+export function examTotalScore(scores: readonly (number | null)[]): number | null {
+  const known = scores.filter((score) => score !== null);
+  if (known.length === 0) return null;
+  const sum = known.reduce((total, score) => total + score, 0);
+  return Math.round((sum / known.length) * 100) / 10;
+}

@@ -1,0 +1,97 @@
+/**
+ * Grades the papers that learners hand in. An exam never changes the schedule of a card: what an answer lacked becomes a
+ * new one.
+ */
+import { askModel } from '../../ai/askModel.ts';
+import { examGrade } from '../../ai/prompts/learning/exam.ts';
+import { broadcast } from '../../base/events.ts';
+import { joinWork } from '../../base/joinWork.ts';
+import { validateCards } from '../../cards/validateCards.ts';
+import { insertFlashcard, latestLearningContext, updateFlashcard } from '../../db/flashcards.ts';
+import { getDatabase } from '../../db/index.ts';
+import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '../../db/practice/exams.ts';
+import { errorMessage } from '../../shared/errorMessage.ts';
+import { log } from '../../shared/log.ts';
+import type { ExamAnswer, ExamPaper } from '../../shared/records/exam.ts';
+import { examTotalScore, type MatchedGrade, matchExamGrades } from './grades.ts';
+import { type ExamMaterial, examMaterial } from './material.ts';
+
+const papersBeingGraded = new Map<number, Promise<ExamPaper>>();
+
+/** Gives the graded paper. One that is graded already stays as it is; one whose grading has failed is graded again. */
+export async function submit(
+  examId: number,
+  answers: readonly Pick<ExamAnswer, 'ordinal' | 'answer'>[],
+): Promise<ExamPaper> {
+  return joinWork(papersBeingGraded, examId, async () => {
+    const paper = getExam(examId);
+    if (!paper) throw new Error('这场考试已经不在了');
+    if (paper.status === 'graded') return paper;
+    handInExam(examId, answers);
+    try {
+      return await gradePaper(getExam(examId)!);
+    } catch (error) {
+      failExam(examId, errorMessage(error));
+      throw error;
+    }
+  });
+}
+
+async function gradePaper({ id, mindmap_id, answers }: ExamPaper): Promise<ExamPaper> {
+  const nodeIds = new Set(answers.flatMap(({ node_id }) => node_id ?? []));
+  const nodes = [...nodeIds].map(examMaterial);
+  const title = '考试 · 批改';
+  const emptyMessage = `${title}返回空结果`;
+  const { reply } = await askModel({
+    title,
+    spec: examGrade,
+    payload: {
+      answers: answers.map(({ ordinal, node_id, question, reference, answer }) => ({
+        ordinal,
+        node_id,
+        question,
+        reference,
+        answer,
+      })),
+      nodes,
+    },
+    emptyMessage,
+    taskType: 'exam',
+    mindmapId: mindmap_id,
+  });
+  if (reply.grades.length === 0) throw new Error(emptyMessage);
+
+  const matched = matchExamGrades(answers, reply.grades);
+  const total = examTotalScore(matched.map(({ score }) => score));
+  const grades = getDatabase().transaction(() => {
+    const written = matched.map((grade, index) => withCard(grade, answers[index]!, mindmap_id, nodes));
+    saveExamGrades(id, written, total);
+    return written;
+  })();
+  const scored = grades.filter(({ score }) => score !== null).length;
+  const cards = grades.filter(({ card_id }) => card_id !== null).length;
+  log.info(
+    `[ExamService] 考试 #${id} 批改完成：${scored}/${grades.length} 题有分，成绩 ${total ?? '—'}，补出 ${cards} 张卡`,
+  );
+  if (cards > 0) broadcast('review:changed', { card_id: 0, rating: 0 });
+  return getExam(id)!;
+}
+
+/** Makes the card that the grade proposes, if it can be answered. */
+function withCard(
+  { card: proposed, ...grade }: MatchedGrade,
+  answer: ExamAnswer,
+  mindmapId: number,
+  nodes: readonly ExamMaterial[],
+): ExamGrade {
+  const [card] = proposed ? validateCards([proposed], nodes, 'ExamGrade').cards : [];
+  if (!card) return { ...grade, card_id: null };
+  const { nodeId, questionType: question_type, correctAnswer: correct_answer, ...texts } = card;
+  const content = { ...texts, question_type, correct_answer, node_id: answer.node_id ?? nodeId };
+  // A grading that was interrupted in an earlier version has left its cards.
+  const isKept = answer.card_id !== null && updateFlashcard(answer.card_id, content);
+  const card_id = isKept
+    ? answer.card_id
+    : insertFlashcard({ ...latestLearningContext(mindmapId), ...content }).id;
+  return { ...grade, card_id };
+}

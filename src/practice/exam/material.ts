@@ -1,0 +1,27 @@
+import { listNodeFlashcards } from '../../db/flashcards.ts';
+import { getNode } from '../../db/maps/mindmaps.ts';
+import { deckToPlainText } from '../../shared/deckText.ts';
+
+const TEXT_MAX_CHARS = 12_000;
+
+export type ExamMaterial = ReturnType<typeof examMaterial>;
+
+/** What the prompts are given about a node. The names of the fields reach the model as they stand. */
+export function examMaterial(nodeId: number) {
+  const node = getNode(nodeId);
+  return {
+    id: nodeId,
+    title: node?.title ?? '',
+    content: clipExamText(node?.content ?? ''),
+    description: clipExamText(deckToPlainText(node?.description ?? '')),
+    cards: listNodeFlashcards(nodeId).map(({ front, back, correct_answer, importance }) => ({
+      front,
+      back,
+      correct_answer,
+      skipped: importance === 0,
+    })),
+  };
+}
+
+const clipExamText = (text: string) =>
+  text.length > TEXT_MAX_CHARS ? `${text.slice(0, TEXT_MAX_CHARS)}…` : text;

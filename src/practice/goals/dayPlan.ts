@@ -1,0 +1,123 @@
+/** Places lessons and reviews within one day. Times are minutes since midnight. */
+import type { LessonBlock, ReviewBlock, ReviewLoad } from '../../shared/records/studyPlan.ts';
+import { formatClock, rangesFromMinute, type TimeRange } from '../../shared/studySlots.ts';
+
+/** A rest lasts a third of its lesson. */
+const REST_DIVISOR = 3;
+/** A shorter review is done at any time of the day. */
+const REVIEW_BLOCK_MIN_MINUTES = 30;
+
+export interface GoalLesson {
+  id: number;
+  course_id: number;
+  course_name: string;
+  order_index: number;
+  title: string;
+  minutes: number;
+}
+
+/** A goal while days are planned. */
+export interface GoalPlanState {
+  lessons: readonly GoalLesson[];
+  /** The next lesson to be placed. */
+  cursor: number;
+  /** The day of the last lesson, once it has its place. */
+  finish: string | null;
+}
+
+export interface DayPlan {
+  review: ReviewBlock | null;
+  lessons: LessonBlock[];
+}
+
+export const hasLessonsLeft = ({ lessons, cursor }: GoalPlanState) => cursor < lessons.length;
+
+const restMinutes = ({ minutes }: GoalLesson) => Math.ceil(minutes / REST_DIVISOR);
+const spanMinutes = (lesson: GoalLesson) => lesson.minutes + restMinutes(lesson);
+
+/** A long review comes first, and the lessons of the goals after it. */
+export function planDay(
+  day: string,
+  goals: readonly GoalPlanState[],
+  ranges: readonly TimeRange[],
+  { cards, minutes }: ReviewLoad,
+): DayPlan {
+  const [first] = ranges;
+  if (!first || minutes <= REVIEW_BLOCK_MIN_MINUTES) {
+    return { review: null, lessons: packLessonsIntoSlots(day, goals, ranges) };
+  }
+  const end = first.start + minutes;
+  return {
+    review: { key: 'review', start: formatClock(first.start), end: formatClock(end), minutes, cards },
+    lessons: packLessonsIntoSlots(day, goals, rangesFromMinute(ranges, end), end),
+  };
+}
+
+/**
+ * Fills the ranges with the next lessons of the goals, the first goal first. On a day on which none fits there is one all
+ * the same, so that a long lesson doesn't hold up a course for ever.
+ */
+export function packLessonsIntoSlots(
+  day: string,
+  goals: readonly GoalPlanState[],
+  ranges: readonly TimeRange[],
+  fallbackStart?: number,
+): LessonBlock[] {
+  const blocks: LessonBlock[] = [];
+  for (const { start, end } of ranges) {
+    let minute = start;
+    const fits = ({ lessons, cursor }: GoalPlanState) =>
+      cursor < lessons.length && minute + spanMinutes(lessons[cursor]!) <= end;
+    for (let goal = goals.find(fits); goal; goal = goals.find(fits)) {
+      const lesson = takeLesson(goal, day);
+      blocks.push(lessonBlock(lesson, minute));
+      minute += spanMinutes(lesson);
+    }
+  }
+  const start = ranges[0]?.start ?? fallbackStart;
+  const next = goals.find(hasLessonsLeft);
+  if (blocks.length > 0 || start === undefined || !next) return blocks;
+  return [lessonBlock(takeLesson(next, day), start)];
+}
+
+function takeLesson(goal: GoalPlanState, day: string): GoalLesson {
+  const lesson = goal.lessons[goal.cursor++]!;
+  if (!hasLessonsLeft(goal)) goal.finish = day;
+  return lesson;
+}
+
+/** Lessons that were attended, one after the other from the first free minute; `end` is when they are over. */
+export function placeAttendedLessons(
+  lessons: readonly GoalLesson[],
+  ranges: readonly TimeRange[],
+): { blocks: LessonBlock[]; end: number } {
+  let range = 0;
+  let minute = ranges[0]?.start ?? 0;
+  const blocks = lessons.map((lesson) => {
+    while (range < ranges.length && minute >= ranges[range]!.end) {
+      range++;
+      minute = ranges[range]?.start ?? minute;
+    }
+    const block = lessonBlock(lesson, minute, true);
+    minute += spanMinutes(lesson);
+    return block;
+  });
+  return { blocks, end: minute };
+}
+
+function lessonBlock(lesson: GoalLesson, start: number, done = false): LessonBlock {
+  const { id, course_id, course_name, order_index, title, minutes } = lesson;
+  return {
+    key: `lesson:${id}`,
+    course_id,
+    course_name,
+    lesson_id: id,
+    lesson_title: title.trim() || `第 ${order_index + 1} 节`,
+    order_index,
+    start: formatClock(start),
+    end: formatClock(start + minutes),
+    minutes,
+    rest_after: restMinutes(lesson),
+    done,
+  };
+}

@@ -1,0 +1,76 @@
+/**
+ * Lays the lessons of all goals out over the coming days. Nothing of the plan is stored: it follows from the lessons, the
+ * free half hours and the cards that fall due.
+ */
+import { dayStart, formatDayKey } from '../../shared/days.ts';
+import type { ReviewLoad } from '../../shared/records/studyPlan.ts';
+import { rangesFromMinute, type TimeRange } from '../../shared/studySlots.ts';
+import {
+  type DayPlan,
+  type GoalLesson,
+  type GoalPlanState,
+  hasLessonsLeft,
+  placeAttendedLessons,
+  planDay,
+} from './dayPlan.ts';
+
+const MAX_PLAN_DAYS = 366;
+
+interface Planning {
+  now: Date;
+  ranges: readonly TimeRange[];
+  /** For each goal the lessons still to come, in teaching order. */
+  goals: readonly (readonly GoalLesson[])[];
+  attendedToday: readonly GoalLesson[];
+  reviewLoadOf: (day: string) => ReviewLoad;
+}
+
+export interface GoalSchedule {
+  /** Days with lessons. */
+  days: Map<string, DayPlan>;
+  /** For each goal the day of its last lesson; null when it is over a year away, or there is none. */
+  finishDays: (string | null)[];
+}
+
+export function planGoalSchedule({
+  now,
+  ranges,
+  goals,
+  attendedToday,
+  reviewLoadOf,
+}: Planning): GoalSchedule {
+  const days = Array.from({ length: MAX_PLAN_DAYS }, (_, later) => formatDayKey(dayStart(now, later)));
+  const minute = now.getHours() * 60 + now.getMinutes();
+  const rangesOf = (day: string, from = minute) =>
+    day === days[0] ? rangesFromMinute(ranges, from) : ranges;
+
+  /** The day on which a goal would be reached if it was the only one. */
+  const simulateGoalFinish = (lessons: readonly GoalLesson[]) => {
+    const goal: GoalPlanState = { lessons, cursor: 0, finish: null };
+    for (const day of days) {
+      if (!hasLessonsLeft(goal)) break;
+      planDay(day, [goal], rangesOf(day), reviewLoadOf(day));
+    }
+    return goal.finish;
+  };
+
+  const states = goals.map((lessons) => ({
+    lessons,
+    cursor: 0,
+    finish: null,
+    alone: simulateGoalFinish(lessons) ?? '',
+  }));
+  // The goal that takes longest is served first every day; one without an end comes last.
+  const queue = states.filter(hasLessonsLeft).sort((a, b) => b.alone.localeCompare(a.alone));
+
+  const attended = placeAttendedLessons(attendedToday, ranges);
+  const planned = new Map<string, DayPlan>();
+  for (const day of days) {
+    const free = rangesOf(day, Math.max(minute, attended.end));
+    const { review, lessons } = planDay(day, queue, free, reviewLoadOf(day));
+    const all = day === days[0] ? [...attended.blocks, ...lessons] : lessons;
+    if (all.length > 0) planned.set(day, { review, lessons: all });
+    if (!queue.some(hasLessonsLeft)) break;
+  }
+  return { days: planned, finishDays: states.map(({ finish }) => finish) };
+}
