@@ -3,19 +3,21 @@ import { validateCards } from '../src/cards/validateCards.ts';
 import { QUESTIONS } from './questions.ts';
 import { sampleAnswer } from './sampleAnswers.ts';
 
-const text = QUESTIONS.flatMap(({ words }) => words).join('，');
-const node = { id: 3, title: '光反应', content: '', text, path: [] };
+const text = QUESTIONS.slice(0, 4)
+  .flatMap(({ words }) => words)
+  .join('，');
 
-test('every sample question can be answered, and filling the gaps leaves none', () => {
+test.each([
+  ['a card of the sample map', { id: 3, title: '二氧化碳的固定', content: '', text: '' }],
+  ['another card', { id: 3, title: '叶绿体', content: '', text }],
+])('the gaps of %s can be filled', (_, node) => {
   const judge = (cards: object[]) =>
     sampleAnswer(JSON.stringify({ node, cards })) as { covered: string[]; missing: string[] };
   const { missing } = judge([]);
-  expect(missing.length).toBeGreaterThan(2);
-  const fill = (gaps: string[]) =>
-    sampleAnswer(JSON.stringify({ node, existing_cards: [], gaps })) as {
-      flashcards: Parameters<typeof validateCards>[0];
-    };
-  const all = fill(QUESTIONS.map(({ point }) => point)).flashcards;
-  expect(validateCards(all, [node])).toMatchObject({ cards: { length: QUESTIONS.length }, unbound: 0 });
-  expect(judge(fill(missing).flashcards as object[]).missing).toEqual([]);
+  expect(missing.length).toBeGreaterThan(1);
+  const { flashcards } = sampleAnswer(JSON.stringify({ node, existing_cards: [], gaps: missing })) as {
+    flashcards: Parameters<typeof validateCards>[0];
+  };
+  expect(validateCards(flashcards, [node])).toMatchObject({ cards: { length: missing.length }, unbound: 0 });
+  expect(judge(flashcards as object[])).toMatchObject({ missing: [], score: 100 });
 });

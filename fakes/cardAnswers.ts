@@ -40,7 +40,7 @@ function cardsAbout(text: string, nodes: Node[], existing: ExistingCard[]) {
 
 function judge(prompt: string) {
   const { node, cards } = JSON.parse(prompt) as { node: Node; cards: ExistingCard[] };
-  const questions = questionsAbout(textOf(node)).slice(0, POINTS_OF_A_NODE);
+  const questions = questionsOn(node);
   const missing = questions.filter(isNewTo(cards));
   const covered = questions.filter((question) => !missing.includes(question));
   const points = (list: SampleQuestion[]) => list.map(({ point }) => point);
@@ -50,11 +50,15 @@ function judge(prompt: string) {
 
 function fillGaps(prompt: string) {
   const { node, gaps } = JSON.parse(prompt) as { node: Node; gaps: string[] };
-  const questions = questionsAbout(textOf(node)).filter(({ point }) => gaps.includes(point));
+  const questions = questionsOn(node).filter(({ point }) => gaps.includes(point));
   return { flashcards: questions.map((question) => cardOf(question, node)) };
 }
 
-const textOf = ({ title, content, text }: Node) => `${title}\n${content}\n${text}`;
+function questionsOn({ title, content, text }: Node): SampleQuestion[] {
+  const own = QUESTIONS.filter(({ node }) => node === title);
+  const questions = own.length > 0 ? own : questionsAbout(`${content}\n${text}`);
+  return questions.slice(0, POINTS_OF_A_NODE);
+}
 
 const isNewTo = (existing: ExistingCard[]) => (question: SampleQuestion) =>
   !existing.some(({ front }) => front === question.front);

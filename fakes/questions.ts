@@ -1,6 +1,8 @@
 /** What the fake model asks about its topic. */
 export interface SampleQuestion {
-  /** Asked where the material speaks of all these. */
+  /** The card of the sample map that it belongs to. */
+  node?: string;
+  /** On other maps it is asked where the material speaks of all these. */
   words: string[];
   point: string;
   front: string;
@@ -13,6 +15,7 @@ export interface SampleQuestion {
 
 export const QUESTIONS: SampleQuestion[] = [
   {
+    node: '暗反应',
     words: ['类囊体', '基质'],
     point: '光反应和暗反应各在叶绿体的什么地方进行',
     front: '光合作用的暗反应在叶绿体的哪个部分进行？',
@@ -22,6 +25,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 2,
   },
   {
+    node: '光反应',
     words: ['ATP', 'NADPH'],
     point: '光反应把光能变成了什么',
     front: '光反应结束时，光能变成了哪里的化学能？',
@@ -31,6 +35,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 3,
   },
   {
+    node: '水的光解',
     words: ['水', '氧气', '标记'],
     point: '用什么证据说明氧气来自水',
     front: '给植物的水做上 18O 标记，二氧化碳不做标记。放出的氧气会怎样？',
@@ -40,6 +45,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 3,
   },
   {
+    node: '水的光解',
     words: ['水', '电子', '氧气'],
     point: '反应中心失去的电子由谁补上',
     front: '在光反应里，反应中心失去的电子由二氧化碳补上。',
@@ -48,6 +54,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 2,
   },
   {
+    node: '捕获光能的色素',
     words: ['叶绿素', '绿光'],
     point: '叶片为什么是绿色的',
     front: '多数植物的叶片看上去是绿色的，原因是什么？',
@@ -57,6 +64,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 1,
   },
   {
+    node: '二氧化碳的固定',
     words: ['五碳化合物', '三碳化合物'],
     point: '二氧化碳进入暗反应后先和谁结合',
     front: '二氧化碳进入暗反应以后，首先和哪一类物质结合？',
@@ -66,6 +74,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 2,
   },
   {
+    node: '三碳化合物的还原',
     words: ['三碳化合物', 'ATP', '光'],
     point: '突然停止光照时，三碳化合物的量怎样变化',
     front: '正在进行光合作用的叶片突然没有了光照，短时间内三碳化合物会减少。',
@@ -74,6 +83,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 3,
   },
   {
+    node: '二氧化碳的固定',
     words: ['RuBisCO'],
     point: '叶片为什么要备上大量的 RuBisCO',
     front: '催化二氧化碳固定的酶 RuBisCO 在叶片里含量特别多，是因为什么？',
@@ -83,6 +93,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 1,
   },
   {
+    node: '影响光合速率的因素',
     words: ['光饱和点'],
     point: '过了光饱和点，什么在限制光合速率',
     front: '光照已经超过光饱和点，要让光合作用再快一些，可以怎么做？',
@@ -92,6 +103,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 2,
   },
   {
+    node: '二氧化碳浓度',
     words: ['二氧化碳', '大棚'],
     point: '大棚里增施二氧化碳为什么能增产',
     front: '空气里的二氧化碳浓度对多数作物来说常常不够，所以大棚里适当增施能够增产。',
@@ -100,6 +112,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 1,
   },
   {
+    node: '温度',
     words: ['酶', '35'],
     point: '温度过高时，光合速率为什么下降',
     front: '气温超过 35 ℃ 以后，多数植物的光合速率下降。主要原因是什么？',
@@ -109,6 +122,7 @@ export const QUESTIONS: SampleQuestion[] = [
     importance: 2,
   },
   {
+    node: '光合作用的发现',
     words: ['柳树', '土壤'],
     point: '柳树实验排除了哪一种看法',
     front: '范·海尔蒙特种了五年柳树，土壤几乎没有变轻。这说明柳树增加的重量主要来自土壤。',

@@ -61,25 +61,27 @@ export function listDue(limit: number, { courseId, nodeId, includeNotDue }: DueF
 
 const DUE = '(f.next_review IS NULL OR f.next_review <= @now)';
 
-/** The newest cards, also those out of review. In the keyword, % and _ stand for any characters. */
-export function listCards({
-  courseId,
-  keyword,
-}: {
+interface ListFilter {
   courseId?: number | null;
+  nodeId?: number | null;
   keyword?: string | null;
-}): ReviewCard[] {
+}
+
+/** The newest cards, also those out of review. In the keyword, % and _ stand for any characters. */
+export function listCards({ courseId, nodeId, keyword }: ListFilter): ReviewCard[] {
   const words = keyword?.trim();
   const conditions = [
-    courseId ? 'course_id = @courseId' : 'TRUE',
-    words ? '(front LIKE @pattern OR back LIKE @pattern)' : 'TRUE',
-  ].join(' AND ');
+    courseId && 'course_id = @courseId',
+    nodeId && 'node_id = @nodeId',
+    words && '(front LIKE @pattern OR back LIKE @pattern)',
+  ].filter(Boolean);
   // Chosen first: a sort of whole records would carry every text along.
   return readCards(
     `WHERE f.id IN (
-       SELECT id FROM flashcards WHERE ${conditions} ORDER BY created_at DESC, id DESC LIMIT ${MOST_LISTED}
+       SELECT id FROM flashcards WHERE ${conditions.join(' AND ') || 'TRUE'}
+       ORDER BY created_at DESC, id DESC LIMIT ${MOST_LISTED}
      ) ORDER BY f.created_at DESC, f.id DESC`,
-    { courseId, pattern: `%${words}%` },
+    { courseId, nodeId, pattern: `%${words}%` },
   );
 }
 

@@ -20,7 +20,8 @@ export const reviewHandlers: ChannelGroup<'review'> = {
       includeNotDue: options?.include_not_due === true,
     }),
   'review:nodeStats': (mindmapId) => nodeStats(requireMindmapId(mindmapId)),
-  'review:listAll': (filter) => listCards({ courseId: filter?.course_id, keyword: filter?.keyword }),
+  'review:listAll': (filter) =>
+    listCards({ courseId: filter?.course_id, nodeId: filter?.node_id, keyword: filter?.keyword }),
   'review:delete': (cardIds) => ({ deleted: removeCards(cardIds) }),
   'review:setImportance': (cardIds, importance) => ({ changed: changeImportance(cardIds, importance) }),
   'review:setCollected': (cardIds, collected) => ({ changed: collectCards(cardIds, collected === true) }),

@@ -10,6 +10,7 @@ import { onDemand } from '../ui/onDemand.tsx';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask } from './aiTasks.ts';
 import { NodeContextMenu } from './NodeContextMenu.tsx';
+import { createNodeCards } from './nodeCards.tsx';
 import { createPromptDialog } from './PromptDialog.tsx';
 import { askAboutSelection } from './passageQuestion.ts';
 
@@ -49,6 +50,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   );
   const edit = async (nodeId: string) => (await scope.decks.need([nodeId])) && setEditedId(nodeId);
   const [engine, setEngine] = createSignal<CanvasEngine>();
+  const { showCards, showMastery, NodeCards } = createNodeCards(props.ws, engine);
 
   /** Every open map hears the event; the map's id picks the right one. */
   async function readDescription(event: Event): Promise<void> {
@@ -83,10 +85,13 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         onNodeDoubleClick={edit}
         onNodeContextMenu={(nodeId, x, y) => setMenu({ nodeId, x, y })}
         onPlaySlides={(nodeId, page) => void scope.playback.playNode(nodeId, page)}
+        onFlashcardBadge={showCards}
+        onMasteryDotHover={showMastery}
         onToggleAnimation={(nodeId, page) => void requestSlideAnimation(Number(nodeId), page)}
         onAskAboutSelection={(nodeId, text) => void askAboutSelection(scope, openPromptDialog, nodeId, text)}
       />
       <Show when={engine()}>{(ready) => <CanvasAnimationOverlay ws={scope} engine={ready()} />}</Show>
+      <NodeCards />
       <Show when={scope.playback.active()}>
         <PlaybackDock ws={scope} />
       </Show>
@@ -116,6 +121,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
             onAIExpand={() => startTask('expand', nodeId)}
             onAIEnrich={() => startTask('enrich', nodeId)}
             onAICorrect={() => startTask('correct', nodeId)}
+            onShowCards={() => showCards(nodeId)}
             onClose={() => setMenu(null)}
           />
         )}

@@ -16,6 +16,7 @@ interface NodeContextMenuProps {
   onAIExpand: () => void;
   onAIEnrich: () => void;
   onAICorrect: () => void;
+  onShowCards: () => void;
   onClose: () => void;
 }
 
@@ -89,6 +90,8 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
         <Item onChoose={props.onAIExpand}>AI 扩展节点</Item>
         <Item onChoose={props.onAIEnrich}>AI 补充描述</Item>
         <Item onChoose={props.onAICorrect}>AI 纠错</Item>
+        <hr />
+        <Item onChoose={props.onShowCards}>闪卡与考点</Item>
       </div>
     </div>
   );

@@ -7,6 +7,7 @@ import type { AiServiceMode } from '../../shared/records/builtin.ts';
 import { createActions } from '../ui/actions.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
+import { openPage } from '../ui/openPage.ts';
 import { activeWorkspace } from '../workspace/registry.ts';
 import { AiServiceSection, type AiServiceState } from './AiServiceSection.tsx';
 import { AgentsEditor } from './agents/AgentsEditor.tsx';
@@ -108,7 +109,7 @@ function SettingsRail(props: { sections: SettingsSection[] }) {
 
   const leave = () => {
     const page = activeWorkspace() ? 'editor' : 'list';
-    window.dispatchEvent(new CustomEvent('navigate-page', { detail: { page } }));
+    openPage(page);
   };
 
   return (

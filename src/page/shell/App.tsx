@@ -7,12 +7,22 @@ import { activeWorkspace, restoreOpenWorkspaces, workspaces } from '../workspace
 import { isTaskRunning } from '../workspace/runningTasks.ts';
 import { subscribeTaskEvents } from '../workspace/taskEvents.ts';
 import { MindmapListPage } from './MindmapListPage.tsx';
-import { currentPage, followNavigationEvents, navigateTo, openMapInEditor } from './navigation.ts';
+import {
+  currentPage,
+  followNavigationEvents,
+  navigateTo,
+  openMapInEditor,
+  reviewedNode,
+} from './navigation.ts';
 import { TaskCenterPanel } from './TaskCenterPanel.tsx';
 import { TitleBar } from './TitleBar.tsx';
 
 const KnowledgeBasePage = onDemand(
   async () => (await import('../library/KnowledgeBasePage.tsx')).KnowledgeBasePage,
+);
+const ReviewPage = onDemand(async () => (await import('../review/ReviewPage.tsx')).ReviewPage);
+const FlashcardManagerPage = onDemand(
+  async () => (await import('../flashcards/FlashcardManagerPage.tsx')).FlashcardManagerPage,
 );
 const SettingsPage = onDemand(async () => (await import('../settings/SettingsPage.tsx')).SettingsPage);
 const WelcomeWizard = onDemand(async () => (await import('./WelcomeWizard.tsx')).WelcomeWizard);
@@ -62,6 +72,12 @@ export function App() {
           </Show>
           <Show when={currentPage() === 'knowledge-base'}>
             <KnowledgeBasePage onStartLearning={openMapInEditor} />
+          </Show>
+          <Show when={currentPage() === 'review'}>
+            <ReviewPage node={reviewedNode()} />
+          </Show>
+          <Show when={currentPage() === 'flashcards'}>
+            <FlashcardManagerPage />
           </Show>
           <Show when={currentPage() === 'settings'}>
             <SettingsPage />

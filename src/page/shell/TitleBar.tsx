@@ -1,5 +1,7 @@
 import './titleBar.css';
 import Activity from 'lucide-solid/icons/activity';
+import Brain from 'lucide-solid/icons/brain';
+import Layers from 'lucide-solid/icons/layers';
 import LayoutList from 'lucide-solid/icons/layout-list';
 import LibraryBig from 'lucide-solid/icons/library-big';
 import Menu from 'lucide-solid/icons/menu';
@@ -9,15 +11,19 @@ import Settings from 'lucide-solid/icons/settings';
 import Sun from 'lucide-solid/icons/sun';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
+import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { onOutsidePress } from '../ui/outsidePress.ts';
 import { toggleTaskCenter, toggleTheme, uiStore } from '../ui/pageSettings.ts';
+import { usePoll } from '../ui/poll.ts';
 import { workspaces } from '../workspace/registry.ts';
 import { LanAccessPanel, type LanAddresses, readLanAddresses } from './LanAccessPanel.tsx';
 import { Logo } from './Logo.tsx';
 import { IS_MAC, IS_WEB, IS_WINDOWS } from './platform.ts';
 import { WindowControls } from './WindowControls.tsx';
 import { WorkspaceMenu } from './WorkspaceMenu.tsx';
+
+const DUE_EVERY_MS = 10 * 60_000;
 
 interface TitleBarProps {
   page: string;
@@ -76,6 +82,8 @@ export function TitleBar(props: TitleBarProps) {
         <nav ref={actions} class="title-bar-actions" classList={{ open: menuOpen() }}>
           {pageButton('list', '思维导图列表', <LayoutList size={17} />)}
           {pageButton('knowledge-base', '知识库', <LibraryBig size={17} />)}
+          {pageButton('review', '复习', [<Brain size={17} />, <DueBadge />])}
+          {pageButton('flashcards', '闪卡管理', <Layers size={17} />)}
           <span class="title-bar-divider" />
           <ActionButton
             label="任务中心"
@@ -132,6 +140,18 @@ function ActionButton(props: ActionButtonProps) {
       {props.children}
       <span class="title-bar-label">{props.label}</span>
     </IconButton>
+  );
+}
+
+/** How many flashcards wait for review. */
+function DueBadge() {
+  const stats = createHostData('review statistics', () => desktopAPI.review.stats(), {
+    on: [desktopAPI.onReviewChanged],
+  });
+  // Cards fall due by themselves, also overnight.
+  usePoll(DUE_EVERY_MS, stats.reload);
+  return (
+    <Show when={stats()?.due}>{(due) => <span class="review-badge">{due() > 99 ? '99+' : due()}</span>}</Show>
   );
 }
 

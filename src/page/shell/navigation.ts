@@ -1,21 +1,27 @@
 /** Which page is shown below the title bar. */
-import { createSignal } from 'solid-js';
+import { batch, createSignal } from 'solid-js';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
+import type { ReviewedNode } from '../review/cardRound.ts';
 import { openWorkspace, setEditorPageShown } from '../workspace/registry.ts';
 
 const [currentPage, setCurrentPage] = createSignal('list');
+/** The node whose cards the review page was opened for. */
+const [reviewedNode, setReviewedNode] = createSignal<ReviewedNode | null>(null);
 
-export { currentPage };
+export { currentPage, reviewedNode };
 
 let editorShown = false;
 
 /** Whether a map has been on screen since the page was loaded. */
 export const wasEditorShown = () => editorShown;
 
-export function navigateTo(page: string): void {
+export function navigateTo(page: string, reviewed: ReviewedNode | null = null): void {
   editorShown ||= page === 'editor';
   setEditorPageShown(page === 'editor');
-  setCurrentPage(page);
+  batch(() => {
+    setReviewedNode(reviewed);
+    setCurrentPage(page);
+  });
 }
 
 export function openMapInEditor(mindmap: Mindmap): void {
@@ -23,10 +29,16 @@ export function openMapInEditor(mindmap: Mindmap): void {
   navigateTo('editor');
 }
 
+type PageRequest = CustomEvent<{
+  page?: string;
+  review_node_id?: number;
+  review_node_title?: string;
+} | null>;
+
 /** Any component may ask for a page by the window event "navigate-page". */
 export function followNavigationEvents(): void {
   window.addEventListener('navigate-page', (event) => {
-    const { page } = (event as CustomEvent<{ page?: string } | null>).detail ?? {};
-    if (page) navigateTo(page);
+    const { page, review_node_id: id, review_node_title: title = '' } = (event as PageRequest).detail ?? {};
+    if (page) navigateTo(page, id ? { id, title } : null);
   });
 }

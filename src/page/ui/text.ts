@@ -23,3 +23,6 @@ export function cleanChannelError(error: unknown, fallback = ''): string {
 export function formatClockTime(seconds: number): string {
   return new Date(seconds * 1000).toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
 }
+
+/** By `Date.getDay`. */
+export const WEEKDAY_NAMES = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'];

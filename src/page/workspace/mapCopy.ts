@@ -93,7 +93,7 @@ export function createMapCopy(
     hear,
     catchUp,
     /** Shows a map as the database holds it: the given one, or again the one that is open. */
-    load: (mindmap?: Mindmap, options: LoadOptions = {}) =>
+    load: (mindmap?: Pick<Mindmap, 'id'>, options: LoadOptions = {}) =>
       inTurn(async () => {
         const id = (mindmap ?? mm.mindmapState.mindmap)?.id;
         if (id !== undefined) await read(id, options);

@@ -31,7 +31,11 @@ export interface ReviewChannels {
   /** The nodes of a map that have cards. */
   'review:nodeStats': (mindmapId: number) => NodeCardStats[];
   /** Every card, also those out of review: the newest 2000. */
-  'review:listAll': (filter?: { course_id?: number | null; keyword?: string | null }) => ReviewCard[];
+  'review:listAll': (filter?: {
+    course_id?: number | null;
+    node_id?: number | null;
+    keyword?: string | null;
+  }) => ReviewCard[];
   /** With all that was asked about the cards. */
   'review:delete': (cardIds: number[]) => { deleted: number };
   'review:setImportance': (cardIds: number[], importance: number) => { changed: number };

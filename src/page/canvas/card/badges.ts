@@ -1,4 +1,5 @@
 /** The small things around a card: where each lies, for painting and for the pointer, and how it looks. */
+import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { circlePath, roundRectPath, strokeWith } from '../brush.ts';
 import type { Rect } from '../geometry.ts';
@@ -14,11 +15,9 @@ import { selectedRegion } from './textSelection.ts';
 
 type Context = CanvasRenderingContext2D;
 
-export type MasteryState = 'strong' | 'growing' | 'weak' | 'unpracticed' | 'uncarded' | 'muted';
-
 export const MASTERY_TEXTS: Record<MasteryState, string> = {
   uncarded: '还没有卡',
-  muted: '都标了不重要',
+  muted: '卡都没排进复习',
   strong: '都还记得',
   growing: '记得七成上下',
   weak: '忘得比较多',

@@ -5,11 +5,11 @@
  */
 import { batch } from 'solid-js';
 import { hasItsDeck, slidesOf } from '../../../shared/deck.ts';
+import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import { findRootNode, type NodeMap } from '../../../shared/tree.ts';
 import { onDiagramsChanged } from '../../diagrams/cache.ts';
 import { callSiteTrace } from '../callSiteTrace.ts';
 import { animFrameRect } from '../card/areas.ts';
-import type { MasteryState } from '../card/badges.ts';
 import { CONTENT_FONT, TITLE_FONT } from '../card/metrics.ts';
 import type { CardMeasure } from '../card/model.ts';
 import { type CardActionHit, setExpandedCardWidth, toggleNarration } from '../card/state.ts';

@@ -1,5 +1,5 @@
 /** What is shown on the cards besides their texts. Only what really changes asks for a frame. */
-import type { MasteryState } from '../card/badges.ts';
+import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import type { CardUiState } from '../card/state.ts';
 import type { TextSelection } from '../markdown/model.ts';
 

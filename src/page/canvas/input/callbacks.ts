@@ -1,5 +1,5 @@
 /** What the canvas leaves to the screen around it; a missing one turns its gesture into nothing. */
-import type { MasteryState } from '../card/badges.ts';
+import type { MasteryState } from '../../../shared/records/flashcard.ts';
 
 export interface MasteryHover {
   level: MasteryState;

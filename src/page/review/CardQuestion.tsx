@@ -1,0 +1,251 @@
+import Trash from 'lucide-solid/icons/trash';
+import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
+import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
+import { shuffledOptions } from '../classroom/shuffledOptions.ts';
+import { Chip } from '../ui/Chip.tsx';
+import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
+import { cardSourceLabel, IMPORTANCE_LABELS, questionTypeLabel } from '../ui/cardLabels.ts';
+import type { CardRound } from './cardRound.ts';
+
+const GRADES: readonly (readonly [Grade, name: string, meaning: string])[] = [
+  [1, '忘记', '完全没印象'],
+  [2, '困难', '想起来了但很费劲'],
+  [3, '良好', '轻松回忆起来'],
+  [4, '简单', '瞬间回忆，非常熟练'],
+];
+const gradeName = (grade: Grade) => GRADES[grade - 1]![1];
+
+interface CardProps {
+  round: CardRound;
+  card: ReviewCard;
+}
+
+/** One card: its question, then what the learner says about his memory, then the way on. */
+export function CardQuestion(props: CardProps) {
+  const { round } = props;
+  return (
+    <>
+      <article class="review-card">
+        <p class="review-card-head">
+          <span class="badge">{questionTypeLabel(props.card)}</span>
+          <Source {...props} />
+        </p>
+        <p class="review-front">{props.card.front}</p>
+        <Options {...props} />
+        <Show when={round.answer()}>
+          <Feedback {...props} />
+        </Show>
+      </article>
+      <CardTools {...props} />
+    </>
+  );
+}
+
+function Source(props: CardProps) {
+  const label = () => `来自 · ${cardSourceLabel(props.card)}`;
+  return (
+    <Chip
+      title={
+        props.card.node_id
+          ? '在这张思维导图上打开这个知识点'
+          : '这张卡没有关联的知识点，画布上没有可打开的地方'
+      }
+      onClick={props.card.node_id ? () => void props.round.peek(props.card) : undefined}
+    >
+      {label()}
+    </Chip>
+  );
+}
+
+function Options(props: CardProps) {
+  const { round } = props;
+  const options = createMemo(() => {
+    const { id, question_type, options } = props.card;
+    return question_type === 'true_false' ? ['对', '错'] : shuffledOptions(id, options);
+  });
+  const markOf = (option: string) => {
+    const answer = round.answer();
+    if (!answer) return '';
+    if (option === props.card.correct_answer) return 'right';
+    return option === answer.selected ? 'wrong' : 'dimmed';
+  };
+  return (
+    <div class="review-options">
+      <For each={options()}>
+        {(option) => (
+          <button
+            type="button"
+            class={markOf(option)}
+            disabled={round.busy() || round.answer() !== undefined}
+            onClick={() => round.choose(option)}
+          >
+            {option}
+          </button>
+        )}
+      </For>
+    </div>
+  );
+}
+
+function Feedback(props: CardProps) {
+  const { round } = props;
+  const answer = () => round.answer()!;
+  const isLast = () => round.index() === round.cards().length - 1;
+  const title = () => {
+    if (!answer().correct) return `回答错误，正确答案：${props.card.correct_answer} — 已按「忘记」评分`;
+    return answer().rating ? '回答正确' : '回答正确 — 这张卡你觉得记得怎么样？';
+  };
+  return (
+    <div class="review-feedback">
+      <h3 class={answer().correct ? 'ok-line' : 'error-line'}>{title()}</h3>
+      <p>{props.card.back}</p>
+      <Show when={answer().rating} fallback={<GradeButtons round={round} />}>
+        {(rating) => (
+          <small>
+            已评分 · {gradeName(rating())}
+            <Show when={answer().nextDue}> · {answer().nextDue}</Show>
+          </small>
+        )}
+      </Show>
+      <Show when={!answer().correct}>
+        <button type="button" class="btn btn-primary" disabled={round.busy()} onClick={() => round.advance()}>
+          {isLast() ? '完成本轮' : '下一张'}
+        </button>
+      </Show>
+    </div>
+  );
+}
+
+function GradeButtons(props: { round: CardRound }) {
+  const { round } = props;
+  return (
+    <>
+      <div class="review-grades">
+        <For each={GRADES}>
+          {([grade, name, meaning]) => (
+            <button
+              type="button"
+              class={`grade-${grade}`}
+              classList={{ pending: round.pendingGrade() === grade }}
+              disabled={round.busy()}
+              onClick={() => round.grade(grade)}
+            >
+              <strong>{name}</strong>
+              <small>{meaning}</small>
+            </button>
+          )}
+        </For>
+      </div>
+      <Show when={round.isPeeked()}>
+        <Show
+          when={round.pendingGrade()}
+          fallback={<small>你在这张图上看过这个知识点的讲解，选「良好」或「简单」会再问你一次</small>}
+        >
+          {(grade) => (
+            <div class="well">
+              <p>刚才在这张图上看过这个知识点的讲解，确定算「{gradeName(grade())}」吗？</p>
+              <div class="round-actions">
+                <button
+                  type="button"
+                  class="btn btn-primary"
+                  disabled={round.busy()}
+                  onClick={() => round.grade(grade())}
+                >
+                  确定要这样评
+                </button>
+                <button type="button" class="btn" disabled={round.busy()} onClick={round.cancelGrade}>
+                  取消
+                </button>
+              </div>
+            </div>
+          )}
+        </Show>
+      </Show>
+    </>
+  );
+}
+
+/** What can be done with the card itself, and the way to its neighbours. */
+function CardTools(props: CardProps) {
+  const { round } = props;
+  const [deleting, setDeleting] = createSignal(false);
+  createEffect(
+    on(
+      () => props.card.id,
+      () => setDeleting(false),
+    ),
+  );
+
+  const changeImportance = async (select: HTMLSelectElement) => {
+    await round.setImportance(props.card, Number(select.value));
+    // After a failure the same degree can be chosen once more.
+    select.value = String(props.card.importance);
+  };
+  const remove = async () => {
+    await round.remove(props.card);
+    setDeleting(false);
+  };
+
+  return (
+    <footer class="review-tools">
+      <div class="review-card-tools">
+        <label>
+          重要程度
+          <select
+            class="form-input"
+            title="选「不重要」这张卡退出复习队列，出卡与考卷也不再端出这份内容；卡不删，随时可改回其他档"
+            disabled={round.busy()}
+            value={props.card.importance}
+            onChange={(event) => changeImportance(event.currentTarget)}
+          >
+            <For each={IMPORTANCE_LABELS}>{(label, level) => <option value={level()}>{label}</option>}</For>
+          </select>
+        </label>
+        <button
+          type="button"
+          class="icon-btn"
+          classList={{ active: deleting() }}
+          title="删除当前卡片（连同该卡的答疑记录）"
+          aria-label="删除当前卡片"
+          disabled={round.busy()}
+          onClick={() => setDeleting(true)}
+        >
+          <Trash size={16} />
+        </button>
+      </div>
+      <Show
+        when={deleting()}
+        fallback={
+          <nav class="round-steps">
+            <button
+              type="button"
+              class="btn btn-ghost"
+              title="回看上一张（保留作答与评分状态）"
+              disabled={round.index() === 0}
+              onClick={() => round.moveTo(round.index() - 1)}
+            >
+              ← 上一张
+            </button>
+            <button
+              type="button"
+              class="btn btn-ghost"
+              title="查看下一张（保留作答与评分状态）"
+              disabled={round.index() === round.cards().length - 1}
+              onClick={() => round.advance()}
+            >
+              下一张 →
+            </button>
+          </nav>
+        }
+      >
+        <ConfirmQuestion
+          question="删除后不可恢复（含该卡答疑记录）"
+          confirm="确认删除"
+          working="删除中…"
+          onConfirm={remove}
+          onCancel={() => setDeleting(false)}
+        />
+      </Show>
+    </footer>
+  );
+}

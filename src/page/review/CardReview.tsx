@@ -1,0 +1,74 @@
+import { Match, Show, Switch } from 'solid-js';
+import { CardQuestion } from './CardQuestion.tsx';
+import type { CardRound } from './cardRound.ts';
+
+/** The second half of the review panel: the card that is asked, or what comes before and after a round. */
+export function CardReview(props: { round: CardRound }) {
+  const { round } = props;
+  return (
+    <Switch fallback={<NothingDue round={round} />}>
+      <Match when={round.current()}>
+        {(card) => (
+          <>
+            <div class="round-progress">
+              <span>
+                {round.index() + 1} / {round.cards().length}
+              </span>
+              <span>已复习 {round.graded().length}</span>
+            </div>
+            <CardQuestion round={round} card={card()} />
+          </>
+        )}
+      </Match>
+      <Match when={round.cards().length > 0}>
+        <RoundDone round={round} />
+      </Match>
+    </Switch>
+  );
+}
+
+function RoundDone(props: { round: CardRound }) {
+  const { round } = props;
+  const forgotten = () => round.graded().filter(({ rating }) => rating === 1).length;
+  return (
+    <div class="empty-state">
+      <span class="round-done">🎉</span>
+      <h3>{round.node() ? '这个知识点的闪卡已复习完' : '本轮到期卡片已全部复习'}</h3>
+      <p>
+        本轮复习 {round.graded().length} 张，其中 {forgotten()} 张标记为「忘记」。
+      </p>
+      <div class="round-actions">
+        <Show when={round.graded().length > 0}>
+          <button type="button" class="btn" onClick={() => round.moveTo(round.cards().length - 1)}>
+            回看本轮卡片
+          </button>
+        </Show>
+        <button type="button" class="btn btn-primary" onClick={() => round.load()}>
+          {round.node() ? '再复习一遍' : '再查一次到期'}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+function NothingDue(props: { round: CardRound }) {
+  const isWithoutCards = () => props.round.node() && !props.round.isAsleep();
+  return (
+    <div class="empty-state">
+      <Show
+        when={isWithoutCards()}
+        fallback={
+          <>
+            <h3>当前没有到期的闪卡</h3>
+            <p>
+              闪卡要点「收藏」才排进复习。新卡上课答完随堂测验就有了；已经在的卡到闪卡页选「只看未收藏」，勾一批点「收藏所选」。
+            </p>
+          </>
+        }
+      >
+        <h3>这个知识点还没有闪卡</h3>
+        <p>回到导图，点开这个节点的闪卡面板，可以让 AI 按缺失考点补卡。</p>
+      </Show>
+    </div>
+  );
+}

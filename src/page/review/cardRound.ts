@@ -1,0 +1,194 @@
+/**
+ * A round of flashcards: what the learner has answered and graded, and where he is. It stays as it was loaded, whatever
+ * other devices do meanwhile.
+ */
+import { batch, createMemo, createSignal } from 'solid-js';
+import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
+import { createActions } from '../ui/actions.ts';
+import { formatNextReview } from '../ui/cardLabels.ts';
+import { createHostData } from '../ui/hostData.ts';
+
+/** Limits a review to the cards of one node, due or not. */
+export interface ReviewedNode {
+  id: number;
+  title: string;
+}
+
+export interface CardAnswer {
+  selected: string;
+  correct: boolean;
+  /** Null until the learner has said how well he remembered. */
+  rating: Grade | null;
+  /** When the card comes back, in words. */
+  nextDue: string;
+}
+
+const AGAIN = 1;
+const GOOD = 3;
+
+/** `openSource` shows the card's node on the map, and tells whether it is still there. */
+export function createCardRound(
+  start: ReviewedNode | null,
+  openSource: (card: ReviewCard) => Promise<boolean | null>,
+) {
+  const [node, setNode] = createSignal(start);
+  const [cards, setCards] = createSignal<readonly ReviewCard[]>([]);
+  const [index, setIndex] = createSignal(0);
+  const [answers, setAnswers] = createSignal<ReadonlyMap<number, CardAnswer>>(new Map());
+  /** Cards whose node the learner has opened before he answered. */
+  const [peeked, setPeeked] = createSignal<ReadonlySet<number>>(new Set());
+  /** A high grade for a peeked card, to be confirmed. */
+  const [pendingGrade, setPendingGrade] = createSignal<Grade | null>(null);
+  /** The node has cards, but none that is reviewed. */
+  const [isAsleep, setAsleep] = createSignal(false);
+  const [loading, setLoading] = createSignal(false);
+  const [loadError, setLoadError] = createSignal('');
+  const stats = createHostData('review statistics', () => desktopAPI.review.stats());
+  const actions = createActions();
+  let loads = 0;
+
+  /** None once the round is finished. */
+  const current = createMemo(() => cards()[index()]);
+  const answer = () => answers().get(current()?.id ?? 0);
+
+  async function load(): Promise<void> {
+    const asked = ++loads;
+    const scope = node();
+    setLoading(true);
+    setLoadError('');
+    actions.clearError();
+    void stats.reload();
+    try {
+      const due = await desktopAPI.review.listDue(
+        null,
+        scope && { node_id: scope.id, include_not_due: true },
+      );
+      const cardsAtRest =
+        scope && due.length === 0 ? await desktopAPI.review.listAll({ node_id: scope.id }) : [];
+      if (asked !== loads) return;
+      batch(() => {
+        setCards(due);
+        setAsleep(cardsAtRest.length > 0);
+        setAnswers(new Map());
+        setPeeked(new Set<number>());
+        moveTo(0);
+      });
+    } catch (error) {
+      console.error('Failed to load due cards:', error);
+      if (asked === loads) setLoadError('加载到期卡片失败，请重试');
+    }
+    if (asked === loads) setLoading(false);
+  }
+
+  function moveTo(next: number): void {
+    setIndex(Math.max(0, Math.min(next, cards().length)));
+    setPendingGrade(null);
+  }
+
+  function advance(): void {
+    moveTo(index() + 1);
+    void stats.reload();
+  }
+
+  const note = (id: number, given: CardAnswer) => setAnswers((before) => new Map(before).set(id, given));
+
+  const saveGrade = (card: ReviewCard, selected: string, rating: Grade) =>
+    actions.run(
+      'grade card',
+      async () => {
+        const { next_review } = await desktopAPI.review.grade({ card_id: card.id, rating });
+        const correct = selected === card.correct_answer;
+        note(card.id, { selected, correct, rating, nextDue: formatNextReview(next_review) });
+      },
+      () => '评分保存失败',
+    );
+
+  async function choose(option: string): Promise<void> {
+    const card = current();
+    if (!card || answer() || actions.busy) return;
+    if (option !== card.correct_answer) await saveGrade(card, option, AGAIN);
+    else note(card.id, { selected: option, correct: true, rating: null, nextDue: '' });
+  }
+
+  async function grade(rating: Grade): Promise<void> {
+    const card = current();
+    const given = answer();
+    if (!card || !given || actions.busy) return;
+    if (rating >= GOOD && peeked().has(card.id) && pendingGrade() !== rating) {
+      setPendingGrade(rating);
+      return;
+    }
+    setPendingGrade(null);
+    if (await saveGrade(card, given.selected, rating)) advance();
+  }
+
+  const peek = (card: ReviewCard) =>
+    actions.run(
+      'open the source of a card',
+      async () => {
+        const found = await openSource(card);
+        if (found === false) throw new Error('这张卡的出处知识点已经不在思维导图上了');
+        if (found && !answers().has(card.id)) setPeeked((before) => new Set(before).add(card.id));
+      },
+      (reason) => reason,
+    );
+
+  const setImportance = (card: ReviewCard, importance: number) =>
+    actions.run(
+      'set flashcard importance',
+      async () => {
+        await desktopAPI.review.setImportance([card.id], importance);
+        setCards((round) => round.map((each) => (each.id === card.id ? { ...each, importance } : each)));
+        void stats.reload();
+      },
+      () => '档位没改成，这张卡还是原来的重要程度；可以再选一次那一档',
+    );
+
+  const remove = (card: ReviewCard) =>
+    actions.run(
+      'delete flashcard',
+      async () => {
+        await desktopAPI.review.delete([card.id]);
+        batch(() => {
+          setCards((round) => round.filter((each) => each.id !== card.id));
+          setAnswers((before) => new Map([...before].filter(([id]) => id !== card.id)));
+          moveTo(Math.min(index(), cards().length - 1));
+        });
+        void stats.reload();
+      },
+      () => '删除失败，请重试',
+    );
+
+  return {
+    node,
+    cards,
+    index,
+    current,
+    answer,
+    /** The answers that have their grade. */
+    graded: () => [...answers().values()].filter(({ rating }) => rating !== null),
+    isPeeked: () => peeked().has(current()?.id ?? 0),
+    isAsleep,
+    pendingGrade,
+    cancelGrade: () => setPendingGrade(null),
+    stats,
+    loading,
+    busy: () => actions.busy,
+    error: () => loadError() || actions.error,
+    load,
+    /** Leaves the one node for everything that is due. */
+    showAllDue: () => {
+      setNode(null);
+      return load();
+    },
+    moveTo,
+    advance,
+    choose,
+    grade,
+    peek,
+    setImportance,
+    remove,
+  };
+}
+
+export type CardRound = ReturnType<typeof createCardRound>;

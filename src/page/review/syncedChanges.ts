@@ -1,0 +1,64 @@
+/** What a review has changed on the maps, to be looked through node by node. */
+import { batch, createEffect, createSignal, on, onCleanup } from 'solid-js';
+import type { WorkspaceScope } from '../workspace/scope.ts';
+import type { ReviewMap } from './reviewMap.ts';
+
+export interface SyncChange {
+  node_id: number;
+  type: 'create' | 'update' | 'move';
+  title: string;
+}
+
+/** The window event "mindmap-synced" tells of the changes of one map. */
+export interface MindmapSynced {
+  mindmap_id: number;
+  mindmap_title: string;
+  changes: SyncChange[];
+}
+
+export function createSyncedChanges({ cv }: WorkspaceScope, map: ReviewMap) {
+  const [byMap, setByMap] = createSignal<ReadonlyMap<number, readonly SyncChange[]>>(new Map());
+  const [index, setIndex] = createSignal(0);
+
+  const changes = () => byMap().get(map.shownMapId() ?? 0) ?? [];
+
+  function record(mindmapId: number, list: readonly SyncChange[]): void {
+    setByMap((before) => new Map(before).set(mindmapId, list));
+  }
+
+  /** The last one is followed by the first one again. */
+  function focus(next: number): void {
+    const list = changes();
+    if (list.length === 0) return;
+    batch(() => {
+      setIndex((next + list.length) % list.length);
+      cv.setHighlightedNodes(new Set(list.map(({ node_id }) => String(node_id))));
+      map.centerNodeBetweenPanels(String(list[index()]!.node_id));
+    });
+  }
+
+  async function take(event: Event): Promise<void> {
+    const { mindmap_id, changes } = (event as CustomEvent<MindmapSynced>).detail;
+    if (changes.length === 0) return;
+    record(mindmap_id, changes);
+    if (map.shownMapId() !== mindmap_id) return;
+    await map.reload();
+    focus(0);
+  }
+  window.addEventListener('mindmap-synced', take);
+  onCleanup(() => window.removeEventListener('mindmap-synced', take));
+  createEffect(on(map.shownMapId, cv.clearHighlightedNodes, { defer: true }));
+
+  return {
+    changes,
+    index,
+    focus,
+    close(): void {
+      const mindmapId = map.shownMapId();
+      if (mindmapId !== null) record(mindmapId, []);
+      cv.clearHighlightedNodes();
+    },
+  };
+}
+
+export type SyncedChanges = ReturnType<typeof createSyncedChanges>;

@@ -1,0 +1,63 @@
+/** How flashcards are described, wherever they are shown. */
+import { formatDayKey } from '../../shared/days.ts';
+import type { ReviewCard } from '../../shared/records/flashcard.ts';
+
+export const IMPORTANCE_LABELS = ['不重要', '一般重要', '需掌握', '重中之重'] as const;
+
+const DAY = 86_400;
+/** In days: from here on a card counts as mastered. */
+const MASTERED_STABILITY = 21;
+
+/** Half a day rounds up. */
+const daysUntil = (time: number) => Math.round((time - Date.now() / 1000) / DAY);
+
+function daysAhead(days: number): string {
+  if (days < 30) return `${days} 天后`;
+  if (days < 365) return `${Math.round(days / 30)} 个月后`;
+  return `${(days / 365).toFixed(1)} 年后`;
+}
+
+/** When a card is due, in Unix seconds, for lists. */
+export function formatDueIn(time: number | null): string {
+  if (!time) return '已到期';
+  const days = daysUntil(time);
+  return days <= 0 ? '今天到期' : daysAhead(days);
+}
+
+/** The same, told after a review. */
+export function formatNextReview(time: number | null): string {
+  if (!time || daysUntil(time) <= 0) return formatDueIn(time);
+  const days = daysUntil(time);
+  return days === 1 ? '明天复习' : `${daysAhead(days)}复习`;
+}
+
+type CardOrigin = Pick<ReviewCard, 'course_name' | 'lesson_title' | 'segment_title' | 'segment_id'>;
+
+/** Where a card comes from within its course. */
+export function cardLessonLabel({ lesson_title, segment_title, segment_id }: CardOrigin): string {
+  return lesson_title.trim() || segment_title.trim() || (segment_id ? `片段 #${segment_id}` : '自己整理');
+}
+
+export function cardSourceLabel(card: CardOrigin): string {
+  return [card.course_name, cardLessonLabel(card)].filter(Boolean).join(' · ');
+}
+
+export function formatCardDate(time: number): string {
+  return time ? formatDayKey(new Date(time * 1000)).replaceAll('-', '/') : '—';
+}
+
+export function cardStateLabel({
+  state,
+  repetitions,
+  stability,
+}: Pick<ReviewCard, 'state' | 'repetitions' | 'stability'>): string {
+  if (state === 0 || repetitions === 0) return '新卡';
+  if (state !== 2) return '学习中';
+  return stability >= MASTERED_STABILITY ? '已掌握' : '已复习';
+}
+
+export const questionTypeLabel = ({ question_type }: Pick<ReviewCard, 'question_type'>) =>
+  question_type === 'true_false' ? '判断题' : '单选题';
+
+export const isOutOfReview = ({ importance, collected }: Pick<ReviewCard, 'importance' | 'collected'>) =>
+  importance === 0 || !collected;
