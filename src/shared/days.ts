@@ -35,8 +35,3 @@ function localDay(year: number, month: number, day: number): Date {
   date.setFullYear(year, month, day);
   return date;
 }
-
-export function parseDayKey(key: string): Date {
-  const [year, month, day] = key.split('-').map(Number);
-  return new Date(year!, month! - 1, day);
-}

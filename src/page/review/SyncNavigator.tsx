@@ -2,8 +2,9 @@ import ArrowLeft from 'lucide-solid/icons/arrow-left';
 import ArrowRight from 'lucide-solid/icons/arrow-right';
 import X from 'lucide-solid/icons/x';
 import { Show } from 'solid-js';
+import type { SyncChange } from '../../shared/records/reviewQuestion.ts';
 import { IconButton } from '../ui/IconButton.tsx';
-import type { SyncChange, SyncedChanges } from './syncedChanges.ts';
+import type { SyncedChanges } from './syncedChanges.ts';
 
 const SYNC_CHANGE_LABELS: Record<SyncChange['type'], string> = {
   create: '新增',

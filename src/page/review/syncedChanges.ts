@@ -1,20 +1,11 @@
 /** What a review has changed on the maps, to be looked through node by node. */
 import { batch, createEffect, createSignal, on, onCleanup } from 'solid-js';
+import type { SyncChange, SyncResult } from '../../shared/records/reviewQuestion.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import type { ReviewMap } from './reviewMap.ts';
 
-export interface SyncChange {
-  node_id: number;
-  type: 'create' | 'update' | 'move';
-  title: string;
-}
-
 /** The window event "mindmap-synced" tells of the changes of one map. */
-export interface MindmapSynced {
-  mindmap_id: number;
-  mindmap_title: string;
-  changes: SyncChange[];
-}
+export type MindmapSynced = Pick<SyncResult, 'mindmap_id' | 'mindmap_title' | 'changes'>;
 
 export function createSyncedChanges({ cv }: WorkspaceScope, map: ReviewMap) {
   const [byMap, setByMap] = createSignal<ReadonlyMap<number, readonly SyncChange[]>>(new Map());
