@@ -7,6 +7,7 @@ import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverlay.tsx';
 import { requestSlideAnimation } from '../slides/animation/state.ts';
 import { onDemand } from '../ui/onDemand.tsx';
+import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask } from './aiTasks.ts';
 import { NodeContextMenu } from './NodeContextMenu.tsx';
@@ -23,6 +24,7 @@ const PlaybackDock = onDemand(
 const NodeDescriptionOverlay = onDemand(
   async () => (await import('../slides/NodeDescriptionOverlay.tsx')).NodeDescriptionOverlay,
 );
+const RecapDialog = onDemand(async () => (await import('../talks/recap/RecapDialog.tsx')).RecapDialog);
 
 interface MenuPlace {
   nodeId: string;
@@ -49,6 +51,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
     editedId() === null ? undefined : (wholeNodeOf(editedId()) ?? last),
   );
   const edit = async (nodeId: string) => (await scope.decks.need([nodeId])) && setEditedId(nodeId);
+  const [recapShown, setRecapShown] = createSignal(false);
   const [engine, setEngine] = createSignal<CanvasEngine>();
   const { showCards, showMastery, NodeCards } = createNodeCards(props.ws, engine);
 
@@ -78,6 +81,8 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       <MindmapCanvas
         ws={scope}
         enableNodePlayback
+        onRecap={() => setRecapShown(true)}
+        recapBusy={isRecapRunning(props.ws.mindmapId)}
         onEngineReady={(ready) => {
           setEngine(ready);
           props.ws.attachEngine(ready);
@@ -104,6 +109,9 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       </Show>
       <Show when={wholeNodeOf(readId())}>
         <NodeDescriptionOverlay node={wholeNodeOf(readId())!} onClose={() => setReadId(null)} />
+      </Show>
+      <Show when={recapShown()}>
+        <RecapDialog ws={props.ws} onClose={() => setRecapShown(false)} />
       </Show>
       <PromptDialogs />
       <Show when={menu()} keyed>

@@ -19,6 +19,10 @@ export function isSourceMapGenerating(mindmapId: number): boolean {
   return tasksOf(mindmapId).some((task) => task.task_type === 'source_map');
 }
 
+export function isRecapRunning(mindmapId: number): boolean {
+  return tasksOf(mindmapId).some((task) => task.task_type === 'recap');
+}
+
 function tasksOf(mindmapId: number): TaskSummary[] {
   return [...runningTasks().values()].filter((task) => task.mindmap_id === mindmapId);
 }

@@ -268,8 +268,10 @@ export class CanvasEngine {
    * they are, with the branches folded as they were.
    */
   showMap(nodes: NodeMap, edges: EdgeMap, keepViewport = false): void {
-    this.#arrangement.showMap(nodes, edges, keepViewport);
-    if (!keepViewport) this.centerRoot();
+    const isAgain = this.#arrangement.showMap(nodes, edges, keepViewport);
+    if (keepViewport) return;
+    if (isAgain && !this.#surface.hidden) this.locateRoot();
+    else this.centerRoot();
   }
 
   /** Lays the map out again after a change. The anchor keeps its place on screen, or comes to the middle of the view. */

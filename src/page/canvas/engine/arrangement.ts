@@ -4,7 +4,7 @@
  */
 import { batch } from 'solid-js';
 import type { LightNode } from '../../../shared/records/mindmap.ts';
-import { isNodeVisible, type NodeMap } from '../../../shared/tree.ts';
+import { findRootNode, isNodeVisible, type NodeMap } from '../../../shared/tree.ts';
 import { type Point, type Size, type View, worldInView } from '../geometry.ts';
 import { layoutMindmapTree, type TreeLayout } from '../layout.ts';
 import type { CanvasScope } from '../scope.ts';
@@ -135,20 +135,24 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
       screen.requestFrame();
     },
 
-    /** Puts what the database holds in place of what is shown: anew from the root, or where the user is. */
-    showMap(nodes: NodeMap, edges: EdgeMap, keepViewport: boolean): void {
+    /**
+     * Puts what the database holds in place of what is shown: where the user is, or as on the first day. Cards that were
+     * shown before glide to their new places. Tells whether the root was one of them.
+     */
+    showMap(nodes: NodeMap, edges: EdgeMap, keepViewport: boolean): boolean {
+      const root = String(findRootNode(nodes)?.id);
+      const isAgain = scene.cards.has(root);
       batch(() => {
         mm.setEdges(edges);
-        if (keepViewport) {
-          mm.setNodes(keepFolding(nodes, mm.mindmapState.nodes));
-        } else {
-          mm.setNodes(nodes);
-          autoCollapse.forget();
+        mm.setNodes(keepViewport ? keepFolding(nodes, mm.mindmapState.nodes) : nodes);
+        if (!keepViewport) autoCollapse.forget();
+        if (!keepViewport && !isAgain) {
           glide.finish();
           scene.clear();
         }
-        relayout(keepViewport ? firstSelected() : null);
+        relayout(keepViewport ? firstSelected() : root);
       });
+      return isAgain;
     },
 
     /** Selects a node alone, opens its card and what leads to it: all in one layout. */
