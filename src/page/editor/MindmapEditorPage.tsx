@@ -6,6 +6,7 @@ import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverlay.tsx';
 import { requestSlideAnimation } from '../slides/animation/state.ts';
+import { useRecall } from '../talks/recall/recall.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
@@ -24,6 +25,7 @@ const PlaybackDock = onDemand(
 const NodeDescriptionOverlay = onDemand(
   async () => (await import('../slides/NodeDescriptionOverlay.tsx')).NodeDescriptionOverlay,
 );
+const RecallPanel = onDemand(async () => (await import('../talks/recall/RecallPanel.tsx')).RecallPanel);
 const RecapDialog = onDemand(async () => (await import('../talks/recap/RecapDialog.tsx')).RecapDialog);
 
 interface MenuPlace {
@@ -35,6 +37,7 @@ interface MenuPlace {
 /** The page of one open map: its canvas, and the menu and dialogs with which its nodes are edited. */
 export function MindmapEditorPage(props: { ws: Workspace }) {
   const { scope } = props.ws;
+  const recall = useRecall(scope);
   const { mindmapState, hasChildren } = scope.mm;
   const { openPromptDialog, PromptDialogs } = createPromptDialog();
   const [menu, setMenu] = createSignal<MenuPlace | null>(null);
@@ -74,17 +77,19 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   onCleanup(() => {
     window.removeEventListener('fullscreen-description', readDescription);
     window.removeEventListener('resize', resize);
+    recall.attachEngine(null);
   });
 
   return (
     <div class="editor-page">
       <MindmapCanvas
-        ws={scope}
+        ws={{ ...scope, recall }}
         enableNodePlayback
         onRecap={() => setRecapShown(true)}
         recapBusy={isRecapRunning(props.ws.mindmapId)}
         onEngineReady={(ready) => {
           setEngine(ready);
+          recall.attachEngine(ready);
           props.ws.attachEngine(ready);
         }}
         onNodeDoubleClick={edit}
@@ -93,6 +98,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         onFlashcardBadge={showCards}
         onMasteryDotHover={showMastery}
         onToggleAnimation={(nodeId, page) => void requestSlideAnimation(Number(nodeId), page)}
+        onRecall={recall.start}
         onAskAboutSelection={(nodeId, text) => void askAboutSelection(scope, openPromptDialog, nodeId, text)}
       />
       <Show when={engine()}>{(ready) => <CanvasAnimationOverlay ws={scope} engine={ready()} />}</Show>
@@ -110,6 +116,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       <Show when={wholeNodeOf(readId())}>
         <NodeDescriptionOverlay node={wholeNodeOf(readId())!} onClose={() => setReadId(null)} />
       </Show>
+      <RecallPanel ws={scope} tabPlace={2} />
       <Show when={recapShown()}>
         <RecapDialog ws={props.ws} onClose={() => setRecapShown(false)} />
       </Show>
@@ -126,6 +133,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
             onDelete={() => void scope.edits.deleteSubtree(nodeId)}
             onToggleCollapse={() => void scope.edits.toggleCollapsed(nodeId)}
             onPlayBranch={() => void scope.playback.playBranch(nodeId)}
+            onRecall={() => void recall.start(nodeId)}
             onAIExpand={() => startTask('expand', nodeId)}
             onAIEnrich={() => startTask('enrich', nodeId)}
             onAICorrect={() => startTask('correct', nodeId)}

@@ -13,6 +13,7 @@ interface NodeContextMenuProps {
   onDelete: () => void;
   onToggleCollapse: () => void;
   onPlayBranch: () => void;
+  onRecall: () => void;
   onAIExpand: () => void;
   onAIEnrich: () => void;
   onAICorrect: () => void;
@@ -91,6 +92,7 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
         <Item onChoose={props.onAIEnrich}>AI 补充描述</Item>
         <Item onChoose={props.onAICorrect}>AI 纠错</Item>
         <hr />
+        <Item onChoose={props.onRecall}>主动回想</Item>
         <Item onChoose={props.onShowCards}>闪卡与考点</Item>
       </div>
     </div>

@@ -14,10 +14,14 @@ import { createMapCopy } from './mapCopy.ts';
 import type { MapCanvas, OpenMap } from './openMap.ts';
 import { createUndoManager } from './undo.ts';
 
+/** Class, casual chat and recall share the place at the left edge of a map: one of them is open, or none. */
+export type LeftPanel = 'lesson' | 'talk' | 'recall';
+
 export function createWorkspaceScope() {
   const mm = createMindmapStore();
   const cv = createCanvasViewStore();
   const [foreground, showForeground] = createSignal(false);
+  const [leftPanel, openLeftPanel] = createSignal<LeftPanel | null>(null);
   const decks = createDecks(mm, foreground);
   const inTurn = createQueue();
   let canvas: MapCanvas | null = null;
@@ -74,6 +78,8 @@ export function createWorkspaceScope() {
       if (shown) playback.resumeFromBackground();
       else playback.parkForBackground();
     },
+    leftPanel,
+    openLeftPanel,
     inTurn,
     relayout,
     /** Shows what AI has written on the map, if the map is shown at all. */

@@ -162,6 +162,7 @@ describe('the end', () => {
     engine.model.answer = () =>
       reply({
         question: '不该再问',
+        lit: ['s0'],
         given_up: [SCOPE(), `n${pigments}`].map((id) => ({ id, score: 4, ok: '一点', gap: '其余' })),
       });
     const { grade, settled } = await finishRecall(session_id);
@@ -170,8 +171,12 @@ describe('the end', () => {
     expect(grade).toMatchObject({
       rating: 2,
       next_review: getRecallSchedule(node.id).next_review,
-      content: { recalled: ['发生在类囊体膜上。', '产物是 ATP 和 NADPH！'], wrong: [] },
-      children: { missed: [], wrong: [{ said: '水变成氢气', correct: '水分解成氧气' }] },
+      content: { recalled: ['发生在类囊体膜上。'], missed: ['产物是 ATP 和 NADPH！'], wrong: [] },
+      children: {
+        recalled: ['水的光解'],
+        missed: ['色素'],
+        wrong: [{ said: '水变成氢气', correct: '水分解成氧气' }],
+      },
     });
     expect(getRecallSchedule(node.id).repetitions).toBe(1);
     expect(listRecallAttempts(node.id, 20)).toMatchObject([

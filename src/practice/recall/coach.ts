@@ -22,11 +22,11 @@ import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type {
+  RecallEnd,
   RecallGrade,
   RecallKnowledge,
   RecallProgress,
   RecallSession,
-  RecallSettlement,
   RecallTurn,
 } from '../../shared/records/recall.ts';
 import { type CoachReply, judgeRecallTurn, settledOfTurns } from './judge.ts';
@@ -101,16 +101,14 @@ export async function answerRecall(sessionId: number, answer: string): Promise<R
 }
 
 /** Tells what is still open, and grades the whole. */
-export async function finishRecall(
-  sessionId: number,
-): Promise<{ grade: RecallGrade; settled: RecallSettlement[] }> {
+export async function finishRecall(sessionId: number): Promise<RecallEnd> {
   const asked = requireRunning(sessionId);
   const isOpen = settledOfTurns(asked.recall.turns).length < asked.knowledge.length;
   const reply = isOpen ? await askCoach(asked, GIVE_UP) : null;
   return getDatabase().transaction(() => {
     const running = requireRunning(sessionId);
     const turn = reply && takeTurn(running, { answer: '', question: '' }, reply);
-    return { grade: gradeRecall(running), settled: turn?.settled ?? [] };
+    return { grade: gradeRecall(running), feedback: turn?.feedback ?? '', settled: turn?.settled ?? [] };
   })();
 }
 

@@ -29,7 +29,7 @@ export function judgeRecallTurn(
   reply: Pick<CoachReply, 'lit' | 'mastered' | 'given_up' | 'wrong'>,
   { points, lit, turns }: Pick<StoredRecall, 'points' | 'lit' | 'turns'>,
   knowledge: readonly RecallKnowledge[],
-): Pick<RecallTurn, 'lit' | 'wrong' | 'settled'> {
+): Pick<RecallTurn, 'lit' | 'told' | 'wrong' | 'settled'> {
   const open = new Map(knowledge.map((each) => [each.id, each]));
   for (const { id } of settledOfTurns(turns)) open.delete(id);
   const settle = (id: string, outcome: Pick<RecallSettlement, 'score' | 'source' | 'ok' | 'gap'>) => {
@@ -46,13 +46,20 @@ export function judgeRecallTurn(
     const [ok, gap] = [trimmedText(given.ok), trimmedText(given.gap)];
     return settle(textOrNumber(given.id), { score, source: 'ai', ok, gap });
   });
-  const settled = [...mastered, ...revealed];
-
-  const parts = settled.flatMap(({ id }) => knowledge.find((each) => each.id === id)!.parts);
-  const named = reply.lit.map(textOrNumber).filter((id) => points.some((point) => point.id === id));
-  const newlyLit = new Set([...named, ...parts]);
-  for (const id of lit) newlyLit.delete(id);
-  return { lit: [...newlyLit], wrong: readMistakes(reply.wrong, knowledge), settled };
+  const partsOf = (settled: readonly RecallSettlement[]) =>
+    settled.flatMap(({ id }) => knowledge.find((each) => each.id === id)!.parts);
+  const said = [
+    ...reply.lit.map(textOrNumber).filter((id) => points.some((point) => point.id === id)),
+    ...partsOf(mastered),
+  ];
+  const isNew = (id: string) => !lit.includes(id);
+  const told = partsOf(revealed).filter((id) => isNew(id) && !said.includes(id));
+  return {
+    lit: [...new Set([...said.filter(isNew), ...told])],
+    told,
+    wrong: readMistakes(reply.wrong, knowledge),
+    settled: [...mastered, ...revealed],
+  };
 }
 
 function readScore(value: unknown): number | null {

@@ -15,14 +15,16 @@ export function meanRecallScore(settled: readonly RecallSettlement[]): number {
 }
 
 export function recallAspects(
-  { points, lit, wrong }: Pick<StoredRecall, 'points' | 'lit' | 'wrong'>,
+  { points, lit, wrong, turns }: Pick<StoredRecall, 'points' | 'lit' | 'wrong' | 'turns'>,
   knowledge: readonly RecallKnowledge[],
 ): Pick<RecallGrade, 'content' | 'children'> {
+  const told = turns.flatMap((turn) => turn.told ?? []);
+  const isRecalled = (id: string) => lit.includes(id) && !told.includes(id);
   const isOfChild = (id: string) => knowledge.some((each) => each.id === id && each.kind === 'child');
   const aspect = (ofChildren: boolean): RecallAspect => {
     const own = points.filter(({ kind }) => (kind === 'child') === ofChildren);
-    const texts = (isLit: boolean) =>
-      own.filter(({ id }) => lit.includes(id) === isLit).map(({ text }) => text);
+    const texts = (recalled: boolean) =>
+      own.filter(({ id }) => isRecalled(id) === recalled).map(({ text }) => text);
     return {
       recalled: texts(true),
       missed: texts(false),

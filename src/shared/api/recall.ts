@@ -2,10 +2,9 @@ import type {
   NodeRecallStatus,
   RecallAttempt,
   RecallDueItem,
-  RecallGrade,
+  RecallEnd,
   RecallProgress,
   RecallSession,
-  RecallSettlement,
   RecallStats,
 } from '../records/recall.ts';
 
@@ -13,8 +12,8 @@ export interface RecallChannels {
   /** Goes on with the recall of the node that is under way, if there is one: then with its own agent. */
   'recall:coach:open': (nodeId: number, agentId?: number | null) => RecallSession;
   'recall:coach:turn': (sessionId: number, answer: string) => RecallProgress;
-  /** Tells the learner what he has not recalled, and grades him. `settled` is what he was told now. */
-  'recall:coach:finish': (sessionId: number) => { grade: RecallGrade; settled: RecallSettlement[] };
+  /** Tells the learner what he has not recalled, and grades him. `feedback` and `settled` are what he is told now. */
+  'recall:coach:finish': (sessionId: number) => RecallEnd;
   /** Drops a recall, so that the next one of its node begins anew. */
   'recall:coach:restart': (sessionId: number) => true;
   /** The nodes of a map that were ever recalled. */

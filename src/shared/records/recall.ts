@@ -50,6 +50,8 @@ export interface RecallTurn {
   feedback: string;
   /** The points that this turn has lit. */
   lit: string[];
+  /** Those of them that the learner was told. */
+  told?: string[];
   wrong: RecallMistake[];
   settled: RecallSettlement[];
 }
@@ -70,7 +72,7 @@ export interface RecallSession {
 }
 
 /** A turn of the learner with its outcome, and how far the recall has come by it. */
-export interface RecallProgress extends Omit<RecallTurn, 'answer' | 'lit' | 'settled'> {
+export interface RecallProgress extends Omit<RecallTurn, 'answer' | 'lit' | 'told' | 'settled'> {
   new_lit: RecallPoint[];
   new_settled: RecallSettlement[];
   lit: string[];
@@ -95,6 +97,10 @@ export interface RecallGrade {
   /** Advice for the next time, which attempts of old may have. */
   thread: string;
   next_review: number | null;
+}
+
+export interface RecallEnd extends Pick<RecallTurn, 'feedback' | 'settled'> {
+  grade: RecallGrade;
 }
 
 export interface RecallAttempt extends Omit<RecallGrade, 'node_id'> {

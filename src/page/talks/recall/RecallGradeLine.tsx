@@ -1,0 +1,81 @@
+import './recall.css';
+import { For, Show } from 'solid-js';
+import type { RecallAspect, RecallGrade, RecallMistake } from '../../../shared/records/recall.ts';
+import { GOOD_SCORE } from './stage.ts';
+
+const GRADE_NAMES = ['忘记', '困难', '良好', '简单'] as const;
+
+/** How a recall went: when it comes back, and what was missed. */
+export function RecallGradeLine(props: { grade: RecallGrade; score?: number }) {
+  return (
+    <section class="recall-grade">
+      <p class="recall-verdict">
+        <strong class={`grade-ink-${props.grade.rating}`}>{GRADE_NAMES[props.grade.rating - 1]}</strong>
+        <Show when={props.score !== undefined}>
+          <Score of={props.score!} />
+        </Show>
+        <span>{nextRecallDueText(props.grade.next_review)}</span>
+      </p>
+      <Aspect title="这个节点本身" hint="缺口按材料说清该怎么讲" of={props.grade.content} />
+      <Aspect title="它下面的子节点" hint="该挂上去而没提到的都在这里" of={props.grade.children} />
+      <Show when={props.grade.thread}>
+        <h3>下次回想照着这条线走</h3>
+        <p>{props.grade.thread}</p>
+      </Show>
+    </section>
+  );
+}
+
+function Aspect(props: { title: string; hint: string; of: RecallAspect }) {
+  return (
+    <Show when={props.of.recalled.length + props.of.missed.length + props.of.wrong.length > 0}>
+      <div class="recall-aspect">
+        <h3 title={props.hint}>{props.title}</h3>
+        <Show when={props.of.missed.length > 0}>
+          <ul class="recall-missed">
+            <For each={props.of.missed}>{(text) => <li>{text}</li>}</For>
+          </ul>
+        </Show>
+        <Mistakes of={props.of.wrong} />
+        <Show when={props.of.recalled.length > 0}>
+          <details>
+            <summary>想起来的 {props.of.recalled.length} 处</summary>
+            <ul>
+              <For each={props.of.recalled}>{(text) => <li>{text}</li>}</For>
+            </ul>
+          </details>
+        </Show>
+      </div>
+    </Show>
+  );
+}
+
+export function Score(props: { of: number }) {
+  return <span class={`recall-score ${props.of >= GOOD_SCORE ? 'over' : 'under'}`}>{props.of} 分</span>;
+}
+
+export function Mistakes(props: { of: readonly Pick<RecallMistake, 'said' | 'correct'>[] }) {
+  return (
+    <Show when={props.of.length > 0}>
+      <ul class="recall-wrong">
+        <For each={props.of}>
+          {({ said, correct }) => (
+            <li>
+              <s>{said}</s> → {correct}
+            </li>
+          )}
+        </For>
+      </ul>
+    </Show>
+  );
+}
+
+const DAY_MS = 86_400_000;
+
+/** In words, for a time in Unix seconds. Half a day rounds up. */
+export function nextRecallDueText(time: number | null): string {
+  if (time === null) return '下次到期时间还没排上';
+  const days = Math.round((time * 1000 - Date.now()) / DAY_MS);
+  if (days <= 0) return '今天就能再回想一遍';
+  return days === 1 ? '明天再回想一遍' : `${days} 天后再回想一遍`;
+}

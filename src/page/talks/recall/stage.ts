@@ -1,0 +1,92 @@
+/**
+ * What the map shows of a node while it is recalled: its text masked, and nothing below it, but for what was said already.
+ * Only this page's view changes, and it is put back in the end.
+ */
+import { batch } from 'solid-js';
+import type { RecallPoint, RecallSettlement } from '../../../shared/records/recall.ts';
+import { pathFromRoot, recallHiddenDescendants } from '../../../shared/tree.ts';
+import type { CanvasEngine } from '../../canvas/engine/CanvasEngine.ts';
+import type { WorkspaceScope } from '../../workspace/scope.ts';
+import { playSound, primeSoundEffects } from './sounds.ts';
+
+export type RecallCanvas = Pick<
+  CanvasEngine,
+  'relayout' | 'startLayoutAnimation' | 'flashNode' | 'celebrateAtViewport' | 'clearCelebration'
+>;
+
+/** From this score on a point counts as remembered. */
+export const GOOD_SCORE = 6;
+
+export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>) {
+  let canvas: RecallCanvas | null = null;
+  /** How the way to the node was folded. */
+  let folding: ReadonlyMap<string, number> = new Map();
+
+  function fold(wanted: ReadonlyMap<string, number>): void {
+    mm.updateNodes(new Map([...wanted].map(([key, collapsed]) => [key, { collapsed }])));
+  }
+
+  /** Shows the points that are lit and hides all others. */
+  function show(nodeId: string, points: readonly RecallPoint[], lit: readonly string[]): void {
+    const known = points.filter(({ id }) => lit.includes(id));
+    const children = known.filter(({ kind }) => kind === 'child').map(({ id }) => id.slice(1));
+    const sentences = known.filter(({ kind }) => kind === 'sentence').map(({ text }) => text);
+    const hidden = recallHiddenDescendants(mm.mindmapState.nodes, nodeId, children);
+    cv.setRecallView(hidden, nodeId, sentences);
+  }
+
+  return {
+    attach(next: RecallCanvas | null): void {
+      canvas = next;
+    },
+
+    enter(nodeId: string): void {
+      primeSoundEffects();
+      const { nodes } = mm.mindmapState;
+      const way = pathFromRoot(nodes, nodeId).filter((key) => nodes.get(key)?.collapsed === 1);
+      folding = new Map(way.map((key) => [key, 1]));
+      batch(() => {
+        fold(new Map(way.map((key) => [key, 0])));
+        cv.clearSelection();
+        show(nodeId, [], []);
+      });
+      canvas?.startLayoutAnimation(null);
+      canvas?.relayout(nodeId, 'center-in-viewport');
+    },
+
+    light(nodeId: string, points: readonly RecallPoint[], lit: readonly string[]): void {
+      show(nodeId, points, lit);
+      canvas?.relayout(nodeId);
+    },
+
+    reveal(nodeId: string, points: readonly RecallPoint[]): void {
+      const sentences = points.filter(({ kind }) => kind === 'sentence').map(({ text }) => text);
+      cv.setRecallView(new Set(), nodeId, sentences);
+      canvas?.relayout(nodeId);
+    },
+
+    flash(nodeId: string, points: readonly RecallPoint[]): void {
+      for (const { id, kind } of points) canvas?.flashNode(kind === 'child' ? id.slice(1) : nodeId);
+    },
+
+    /** The host has stored the scores already. */
+    score(settled: readonly RecallSettlement[], isEnd: boolean): void {
+      mm.updateNodes(
+        new Map(settled.map(({ node_id, score }) => [String(node_id), { recall_score: score }])),
+      );
+      if (!settled.some(({ score }) => score >= GOOD_SCORE)) return;
+      canvas?.celebrateAtViewport(isEnd ? 'finish' : 'hit');
+      playSound(isEnd ? 'cheer' : 'applause');
+    },
+
+    leave(nodeId: string): void {
+      batch(() => {
+        cv.clearRecall();
+        fold(folding);
+      });
+      folding = new Map();
+      canvas?.clearCelebration();
+      canvas?.relayout(nodeId);
+    },
+  };
+}
