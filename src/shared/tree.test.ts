@@ -11,7 +11,6 @@ import {
   nextChildSortOrder,
   orderByTreeOrder,
   pathFromRoot,
-  pinChildrenToParent,
   recallHiddenDescendants,
   visibleNodes,
   walkUp,
@@ -110,12 +109,6 @@ describe('visibility', () => {
 it('hides what a recall must not show', () => {
   expect([...recallHiddenDescendants(map, 1, [])].sort()).toEqual(['2', '3', '4', '5', '6']);
   expect([...recallHiddenDescendants(map, 1, ['2', 5])].sort()).toEqual(['3', '4', '5', '6']);
-});
-
-it('pins a chain of nodes to its first ancestor that is not listed', () => {
-  const pinned = pinChildrenToParent(map, '1', new Set(['2', '5']));
-  expect([pinned.get('2')?.pos_x, pinned.get('5')?.pos_x, pinned.get('4')?.pos_x]).toEqual([1, 1, 4]);
-  expect(pinChildrenToParent(map, '1', new Set())).toBe(map);
 });
 
 it('walks a chain deeper than the stack', () => {

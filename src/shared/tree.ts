@@ -251,19 +251,3 @@ export function recallHiddenDescendants(
   for (const kept of keptChildIds) if (children.has(String(kept))) hidden.delete(String(kept));
   return hidden;
 }
-
-/** Puts the listed nodes below `rootId` where their parent is, so that they grow out of it when they are shown. */
-export function pinChildrenToParent<N extends LightNode>(
-  nodes: NodeMap<N>,
-  rootId: NodeId,
-  keys: ReadonlySet<string>,
-): NodeMap<N> {
-  if (keys.size === 0) return nodes;
-  const pinned = new Map(nodes);
-  for (const node of descendants(nodes, rootId)) {
-    const parent = pinned.get(String(node.parent_id))!;
-    const key = String(node.id);
-    if (keys.has(key)) pinned.set(key, { ...node, pos_x: parent.pos_x, pos_y: parent.pos_y });
-  }
-  return pinned;
-}

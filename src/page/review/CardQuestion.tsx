@@ -4,16 +4,16 @@ import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
 import { shuffledOptions } from '../classroom/shuffledOptions.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
-import { cardSourceLabel, IMPORTANCE_LABELS, questionTypeLabel } from '../ui/cardLabels.ts';
+import { cardSourceLabel, GRADE_LABELS, IMPORTANCE_LABELS, questionTypeLabel } from '../ui/cardLabels.ts';
 import type { CardRound } from './cardRound.ts';
 
-const GRADES: readonly (readonly [Grade, name: string, meaning: string])[] = [
-  [1, '忘记', '完全没印象'],
-  [2, '困难', '想起来了但很费劲'],
-  [3, '良好', '轻松回忆起来'],
-  [4, '简单', '瞬间回忆，非常熟练'],
+const GRADES: readonly (readonly [Grade, meaning: string])[] = [
+  [1, '完全没印象'],
+  [2, '想起来了但很费劲'],
+  [3, '轻松回忆起来'],
+  [4, '瞬间回忆，非常熟练'],
 ];
-const gradeName = (grade: Grade) => GRADES[grade - 1]![1];
+const gradeName = (grade: Grade) => GRADE_LABELS[grade - 1]!;
 
 interface CardProps {
   round: CardRound;
@@ -122,7 +122,7 @@ function GradeButtons(props: { round: CardRound }) {
     <>
       <div class="review-grades">
         <For each={GRADES}>
-          {([grade, name, meaning]) => (
+          {([grade, meaning]) => (
             <button
               type="button"
               class={`grade-${grade}`}
@@ -130,7 +130,7 @@ function GradeButtons(props: { round: CardRound }) {
               disabled={round.busy()}
               onClick={() => round.grade(grade)}
             >
-              <strong>{name}</strong>
+              <strong>{gradeName(grade)}</strong>
               <small>{meaning}</small>
             </button>
           )}

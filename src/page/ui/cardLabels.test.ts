@@ -1,5 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { cardSourceLabel, cardStateLabel, formatDueIn, formatNextReview } from './cardLabels.ts';
+import {
+  cardSourceLabel,
+  cardStateLabel,
+  formatDueIn,
+  formatNextRecall,
+  formatNextReview,
+} from './cardLabels.ts';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-03-10T12:00:00Z') }));
 afterEach(() => void vi.useRealTimers());
@@ -7,16 +13,20 @@ afterEach(() => void vi.useRealTimers());
 const HOUR = 1 / 24;
 
 it.each([
-  [null, '已到期', '已到期'],
-  [-5, '今天到期', '今天到期'],
-  [11 * HOUR, '今天到期', '今天到期'],
-  [12 * HOUR, '明天复习', '1 天后'],
-  [3, '3 天后复习', '3 天后'],
-  [45, '2 个月后复习', '2 个月后'],
-  [400, '1.1 年后复习', '1.1 年后'],
-])('a card due in %s days: %s', (days, afterReview, inLists) => {
+  [null, '已到期', '已到期', '下次到期时间还没排上'],
+  [-5, '今天到期', '今天到期', '今天就能再回想一遍'],
+  [11 * HOUR, '今天到期', '今天到期', '今天就能再回想一遍'],
+  [12 * HOUR, '明天复习', '1 天后', '明天再回想一遍'],
+  [3, '3 天后复习', '3 天后', '3 天后再回想一遍'],
+  [45, '2 个月后复习', '2 个月后', '45 天后再回想一遍'],
+  [400, '1.1 年后复习', '1.1 年后', '400 天后再回想一遍'],
+])('a card due in %s days: %s', (days, afterReview, inLists, ofRecall) => {
   const time = days === null ? null : Date.now() / 1000 + days * 86400;
-  expect([formatNextReview(time), formatDueIn(time)]).toEqual([afterReview, inLists]);
+  expect([formatNextReview(time), formatDueIn(time), formatNextRecall(time)]).toEqual([
+    afterReview,
+    inLists,
+    ofRecall,
+  ]);
 });
 
 const origin = { course_name: '', lesson_title: ' ', segment_title: ' ', segment_id: null };

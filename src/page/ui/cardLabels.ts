@@ -2,6 +2,9 @@
 import { formatDayKey } from '../../shared/days.ts';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
 
+/** From 1 on. */
+export const GRADE_LABELS = ['忘记', '困难', '良好', '简单'] as const;
+
 export const IMPORTANCE_LABELS = ['不重要', '一般重要', '需掌握', '重中之重'] as const;
 
 const DAY = 86_400;
@@ -29,6 +32,14 @@ export function formatNextReview(time: number | null): string {
   if (!time || daysUntil(time) <= 0) return formatDueIn(time);
   const days = daysUntil(time);
   return days === 1 ? '明天复习' : `${daysAhead(days)}复习`;
+}
+
+/** When a node can be recalled again. */
+export function formatNextRecall(time: number | null): string {
+  if (time === null) return '下次到期时间还没排上';
+  const days = daysUntil(time);
+  if (days <= 0) return '今天就能再回想一遍';
+  return days === 1 ? '明天再回想一遍' : `${days} 天后再回想一遍`;
 }
 
 type CardOrigin = Pick<ReviewCard, 'course_name' | 'lesson_title' | 'segment_title' | 'segment_id'>;

@@ -1,20 +1,19 @@
 import './recall.css';
 import { For, Show } from 'solid-js';
 import type { RecallAspect, RecallGrade, RecallMistake } from '../../../shared/records/recall.ts';
+import { formatNextRecall, GRADE_LABELS } from '../../ui/cardLabels.ts';
 import { GOOD_SCORE } from './stage.ts';
-
-const GRADE_NAMES = ['忘记', '困难', '良好', '简单'] as const;
 
 /** How a recall went: when it comes back, and what was missed. */
 export function RecallGradeLine(props: { grade: RecallGrade; score?: number }) {
   return (
     <section class="recall-grade">
       <p class="recall-verdict">
-        <strong class={`grade-ink-${props.grade.rating}`}>{GRADE_NAMES[props.grade.rating - 1]}</strong>
+        <strong class={`grade-${props.grade.rating}`}>{GRADE_LABELS[props.grade.rating - 1]}</strong>
         <Show when={props.score !== undefined}>
           <Score of={props.score!} />
         </Show>
-        <span>{nextRecallDueText(props.grade.next_review)}</span>
+        <span>{formatNextRecall(props.grade.next_review)}</span>
       </p>
       <Aspect title="这个节点本身" hint="缺口按材料说清该怎么讲" of={props.grade.content} />
       <Aspect title="它下面的子节点" hint="该挂上去而没提到的都在这里" of={props.grade.children} />
@@ -68,14 +67,4 @@ export function Mistakes(props: { of: readonly Pick<RecallMistake, 'said' | 'cor
       </ul>
     </Show>
   );
-}
-
-const DAY_MS = 86_400_000;
-
-/** In words, for a time in Unix seconds. Half a day rounds up. */
-export function nextRecallDueText(time: number | null): string {
-  if (time === null) return '下次到期时间还没排上';
-  const days = Math.round((time * 1000 - Date.now()) / DAY_MS);
-  if (days <= 0) return '今天就能再回想一遍';
-  return days === 1 ? '明天再回想一遍' : `${days} 天后再回想一遍`;
 }
