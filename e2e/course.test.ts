@@ -75,7 +75,7 @@ it('begins the class on a new map, and makes that map only once when the tutor f
   await page.keyboard.press('Enter');
   await page.locator('.start-class .error-line').waitFor();
   service.answer = () => null;
-  await page.getByText('开始上课').click();
+  await page.getByRole('button', { name: '开始上课' }).click();
   await page.locator('.editor-page canvas').first().waitFor();
   const maps = await host.invoke('db:listMindmaps');
   expect(maps.map(({ title }) => title)).toEqual(['光合作用']);

@@ -70,7 +70,7 @@ export function questionsAbout(text: string): SampleQuestion[] {
 
 /** From any text: what it says is right. */
 function statementsOf(text: string): SampleQuestion[] {
-  const sentences = text.match(/[^。！？\n]{12,60}(?=[。\n]|$)/g) ?? [];
+  const sentences = text.replace(/\*\*.*?\*\*/g, '').match(/[^。！？\n]{12,60}(?=[。\n]|$)/g) ?? [];
   return sentences.slice(0, POINTS_OF_A_NODE).map((sentence) => ({
     words: [],
     point: `能判断「${sentence}」说得对不对`,

@@ -10,7 +10,7 @@ import { useRecall } from '../talks/recall/recall.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
-import { type NodeTaskType, startAiTask } from './aiTasks.ts';
+import { type NodeTaskType, startAiTask, startSourceMapTask } from './aiTasks.ts';
 import { NodeContextMenu } from './NodeContextMenu.tsx';
 import { createNodeCards } from './nodeCards.tsx';
 import { createPromptDialog } from './PromptDialog.tsx';
@@ -18,6 +18,9 @@ import { askAboutSelection } from './passageQuestion.ts';
 
 const DeckEditorDialog = onDemand(
   async () => (await import('../slides/deckEditor/DeckEditorDialog.tsx')).DeckEditorDialog,
+);
+const LearningChatPanel = onDemand(
+  async () => (await import('../classroom/LearningChatPanel.tsx')).LearningChatPanel,
 );
 const PlaybackDock = onDemand(
   async () => (await import('../slides/playback/dock/PlaybackDock.tsx')).PlaybackDock,
@@ -81,7 +84,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   });
 
   return (
-    <div class="editor-page">
+    <div class="editor-page" classList={{ 'dock-busy': scope.leftPanel() !== null }}>
       <MindmapCanvas
         ws={{ ...scope, recall }}
         enableNodePlayback
@@ -120,6 +123,10 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       <Show when={recapShown()}>
         <RecapDialog ws={props.ws} onClose={() => setRecapShown(false)} />
       </Show>
+      <LearningChatPanel
+        ws={props.ws}
+        onGenerateMap={(text, title) => void startSourceMapTask(props.ws, text, title)}
+      />
       <PromptDialogs />
       <Show when={menu()} keyed>
         {({ nodeId, x, y }) => (

@@ -2,6 +2,7 @@
 import type { LightNode } from '../../shared/records/mindmap.ts';
 import type { AiProvider } from '../../shared/records/provider.ts';
 import { cleanChannelError } from '../ui/text.ts';
+import type { Workspace } from '../workspace/workspace.ts';
 import { findPassages, type MapSource, readMapSource } from './mapSource.ts';
 import type { OpenPromptDialog } from './PromptDialog.tsx';
 
@@ -33,6 +34,26 @@ export async function startAiTask(
   } catch (error) {
     console.error('Failed to start AI task:', error);
     alert(`启动 AI 任务失败: ${cleanChannelError(error)}`);
+  }
+}
+
+/** Restores a text as a branch of the map; one at a time. */
+export async function startSourceMapTask(ws: Workspace, sourceText: string, title: string): Promise<void> {
+  if (!ws.scope.mm.mindmapState.mindmap) return alert('请先创建或打开一个思维导图');
+  if (ws.sourceMapGenerating()) return;
+  try {
+    const provider = await defaultProvider();
+    if (!provider) return alert('未配置 AI 提供商，请先在设置中添加');
+    await desktopAPI.ai.startTask({
+      task_type: 'source_map',
+      mindmap_id: ws.mindmapId,
+      prompt: title,
+      provider_id: provider.id,
+      source_text: sourceText,
+    });
+  } catch (error) {
+    console.error('Failed to start source_map task:', error);
+    alert(`生成思维导图失败: ${cleanChannelError(error)}`);
   }
 }
 

@@ -1,7 +1,7 @@
 import { createSignal, For, Match, onCleanup, Show, Switch } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
-import { startClass } from '../classroom/startClass.ts';
+import { useLearningSession } from '../classroom/learningSession.ts';
 import { createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
@@ -47,8 +47,7 @@ export function StartClassDialog(props: StartClassDialogProps) {
     if (!canStart()) return;
     void starting.run('start learning', async () => {
       const map = tab() === 'select' ? chosen()! : await newMap(title().trim());
-      const { lesson, reply } = await startClass(openWorkspace(map), props.base.id);
-      if (!lesson) throw new Error(reply?.content);
+      await useLearningSession(openWorkspace(map).scope).startLearning(props.base.id, map.id);
       if (!closed) props.onStarted(map);
     });
   };
@@ -116,6 +115,9 @@ export function StartClassDialog(props: StartClassDialogProps) {
           </Match>
         </Switch>
       </form>
+      <Show when={starting.busy}>
+        <p role="status">老师先备这节课（约 1 分钟），备好即开讲。</p>
+      </Show>
       <ErrorLine text={starting.error || maps.error} />
     </Modal>
   );

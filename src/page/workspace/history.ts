@@ -26,6 +26,11 @@ export const EMPTY_HISTORY: UndoHistory = { undo: [], redo: [] };
 
 const pushed = (stack: readonly Entry[], entry: Entry) => [...stack, entry].slice(-UNDO_LIMIT);
 
+/** Puts what was done before this page began below everything else. */
+export function withEarlier({ undo, redo }: UndoHistory, entries: readonly Entry[]): UndoHistory {
+  return { undo: [...entries, ...undo].slice(-UNDO_LIMIT), redo };
+}
+
 /** A new entry ends the way forward. */
 export function recorded(history: UndoHistory, entry: Entry): UndoHistory {
   return { undo: pushed(history.undo, entry), redo: [] };

@@ -12,6 +12,7 @@ import {
   moved,
   recorded,
   type Step,
+  withEarlier,
 } from './history.ts';
 import type { OpenMap } from './openMap.ts';
 
@@ -67,7 +68,20 @@ export function createUndoManager(map: OpenMap) {
       record({ turn });
       return turn;
     },
-    /** Undoes everything since the marker of a turn. Only the newest turn can be undone this way. */
+    /** For turns of an earlier day, the newest last: what was done since is undone before them. Gives their numbers. */
+    recordEarlierTurns(steps: readonly Step[]): number[] {
+      const turns = steps.map(() => ++lastTurn);
+      setHistory((before) =>
+        withEarlier(
+          before,
+          steps.flatMap((step, index) => [{ turn: turns[index]! }, step]),
+        ),
+      );
+      return turns;
+    },
+    /** Only the newest turn can be undone as a whole. */
+    isNewestAiTurn: (turn: number) => isNewestTurn(history(), turn),
+    /** Undoes everything since the marker of a turn. */
     undoAiTurn: (turn: number) =>
       map.inTurn(async () => {
         if (!isNewestTurn(history(), turn)) return;

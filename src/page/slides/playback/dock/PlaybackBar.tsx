@@ -7,11 +7,9 @@ import Square from 'lucide-solid/icons/square';
 import { createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import { IconButton } from '../../../ui/IconButton.tsx';
 import type { LectureScope } from '../controller.ts';
+import { LOCATE_SHOW_MESSAGE_EVENT } from '../locateEvent.ts';
 import { PLAYBACK_RATES } from '../preferences.ts';
 import { SeekTrack } from './SeekTrack.tsx';
-
-/** Told on the window: whoever shows the conversation of this map goes to the message being narrated. */
-export const LOCATE_SHOW_MESSAGE_EVENT = 'quorvantile:locate-show-message';
 
 const PLAYBACK_BAR_IDLE_MS = 2600;
 const PLAYBACK_ACTIVITY_EVENTS = ['pointermove', 'pointerdown', 'wheel', 'keydown'];

@@ -1,19 +1,18 @@
 import './dock.css';
-import { createEffect, createSignal, onCleanup, onMount, Show } from 'solid-js';
+import { createEffect, onCleanup, onMount, Show } from 'solid-js';
+import { useNarrowScreen } from '../../../ui/narrowScreen.ts';
 import type { LectureScope } from '../controller.ts';
 import { PlaybackBar } from './PlaybackBar.tsx';
 import { PlaybackSimulationPanel } from './PlaybackSimulationPanel.tsx';
 import { PlaybackSlidesPanel } from './PlaybackSlidesPanel.tsx';
 import { PlaybackSubtitle } from './PlaybackSubtitle.tsx';
 
-/** Too narrow to read the cards of the map: the slide is shown as text instead. */
-const NARROW = '(max-width: 768px)';
-
 /** What lies over the map while a lecture plays: subtitle, controls, and the simulation of the step being spoken. */
 export function PlaybackDock(props: { ws: LectureScope }) {
   let dock!: HTMLDivElement;
   const { playback } = props.ws;
-  const narrow = useMediaQuery(NARROW);
+  // Too narrow to read the cards of the map: the slide is shown as text instead.
+  const narrow = useNarrowScreen();
 
   /** The camera keeps the card above what the dock covers. */
   const reserve = () => {
@@ -44,13 +43,4 @@ export function PlaybackDock(props: { ws: LectureScope }) {
       </div>
     </>
   );
-}
-
-function useMediaQuery(text: string) {
-  const query = matchMedia(text);
-  const [matches, setMatches] = createSignal(query.matches);
-  const follow = () => setMatches(query.matches);
-  query.addEventListener('change', follow);
-  onCleanup(() => query.removeEventListener('change', follow));
-  return matches;
 }

@@ -1,0 +1,190 @@
+/** A learner in the sample class, from the book to the quiz. Without a speech service he reads the lectures himself. */
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { eventually } from '../src/shared/eventually.fixture.ts';
+import { launchBrowser } from './browser.ts';
+import { type RunningHost, startHost } from './host.ts';
+
+let service: FakeModelProvider;
+let host: RunningHost;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  [service, host] = await Promise.all([startModelProvider(), startHost()]);
+  browser = await launchBrowser();
+  page = await browser.newPage({ viewport: { width: 1300, height: 800 } });
+  await host.invoke('settings:setSetting', 'ai_service_mode', 'custom');
+  await host.invoke('settings:saveProvider', {
+    display_name: '假模型',
+    provider_type: 'custom',
+    api_key: 'x',
+    base_url: `${service.url}/v1`,
+    model_id: 'ok',
+    is_default: true,
+  });
+  const maps = await Promise.all(
+    ['光合作用', '别的'].map((title) => host.invoke('db:createMindmap', { title })),
+  );
+  for (const { id: mindmap_id, title } of maps) {
+    await host.invoke('db:createNode', { mindmap_id, title, node_type: 'root' });
+  }
+  const ids = maps.map(({ id }) => id);
+  await host.invoke('settings:setSetting', 'open_workspaces', { ids, activeId: ids[0] });
+});
+afterAll(async () => {
+  await browser?.close();
+  await host?.stop();
+  await service?.close();
+});
+
+const panel = () => page.getByLabel('上课', { exact: true }).and(page.locator('.side-panel:visible'));
+const box = () => panel().locator('textarea');
+const waiting = () => page.getByText('思考中...');
+const newestClass = async () => {
+  const [newest] = await host.invoke('learning:listSessionHistory');
+  return (await host.invoke('learning:getSession', newest!.id))!;
+};
+const asked = (start: string) =>
+  service.requests.filter(({ body }) => body.messages.at(-1)!.content.startsWith(start));
+
+/** Goes to an open map. */
+async function switchTo(title: string): Promise<void> {
+  await page.getByTitle('打开的工作区').click();
+  await page.locator('.title-bar').getByText(title, { exact: true }).last().click();
+}
+
+/** The tutor first says what the next step is about, and teaches it in the turn after. */
+async function say(text: string): Promise<void> {
+  await box().fill(text);
+  await box().press('Enter');
+}
+
+async function endLecture(): Promise<void> {
+  await page.locator('.playback-dock').waitFor();
+  await page.mouse.move(600, 300);
+  await page.getByTitle('结束讲解').click();
+}
+
+/** What a test lets the model wait for. */
+function hold(start: string): () => void {
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  service.answer = (prompt) => (prompt.startsWith(start) ? held.then(() => null) : null);
+  return () => {
+    service.answer = () => null;
+    letGo();
+  };
+}
+
+it('offers the lessons of a book that came after the map was opened', async () => {
+  await page.goto(host.url);
+  await page.getByTitle('展开上课面板').and(page.locator(':visible')).click();
+  await page.getByText('没有可用的知识库，请先去知识库页面上传文档。').waitFor();
+
+  await page.getByTitle('知识库').click();
+  await host.invoke('kb:create', '植物');
+  await page.getByTitle('设置').click();
+  await page.getByTitle('知识库').click();
+  await page.getByRole('button', { name: '植物' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: '上传文档' }).click();
+  await (await chooser).setFiles(join(import.meta.dirname, '../fakes/光合作用讲义.txt'));
+  await page.getByRole('button', { name: '划课' }).click();
+  await page.getByText('4 节已划完').waitFor();
+
+  await switchTo('光合作用');
+  await panel().getByText('第 1 课 · 叶绿体怎样捕获光能').waitFor();
+});
+
+it('begins a lesson, and goes on with it without asking the tutor again', async () => {
+  await panel().getByText('上课', { exact: true }).nth(1).click();
+  await panel().getByText('接下来解决一个问题').waitFor();
+  expect(await panel().locator('header small').innerText()).toBe('第 1 课');
+  expect(await panel().getByText('开始上课').count()).toBe(0);
+  const { messages } = await newestClass();
+  expect(messages.map(({ role, content }) => [role, content.slice(0, 4)])).toEqual([
+    ['user', '开始上课'],
+    ['assistant', '接下来解'],
+  ]);
+  await endLecture();
+
+  const turns = asked('【用户最新回答】').length;
+  await page.getByTitle('返回课程列表').click();
+  await panel().getByText('继续', { exact: true }).click();
+  await panel().getByText('接下来解决一个问题').waitFor();
+  expect(asked('【用户最新回答】')).toHaveLength(turns);
+});
+
+it('draws what is taught on the map, where it can be taken back', async () => {
+  await say('继续');
+  await endLecture();
+  await panel().getByText('已更新思维导图：新增「叶绿体怎样捕获光能」、新增「光合作用发生在哪里」').waitFor();
+  const mapId = (await newestClass()).mindmap_id!;
+  expect(await host.invoke('db:getNodes', mapId)).toHaveLength(3);
+  await panel().getByText('撤销').click();
+  await eventually(async () => expect(await host.invoke('db:getNodes', mapId)).toHaveLength(1));
+  expect(await panel().getByText('撤销').count()).toBe(0);
+});
+
+it('hands in a blank quiz with a classmate’s question, and shows what was right', async () => {
+  await panel().locator('.class-doubt').first().click();
+  await panel()
+    .getByText(/^点发送：带上 1 条疑问 · 交白卷（共 \d 题）$/)
+    .waitFor();
+  await panel().getByLabel('发送', { exact: true }).click();
+  await panel()
+    .getByText(/共 \d 题，答对 0 题/)
+    .waitFor();
+  await endLecture();
+  const { messages } = await newestClass();
+  const { questions, answers } = messages.find(({ quiz }) => quiz)!.quiz!;
+  expect(await panel().locator('.quiz-verdict').allInnerTexts()).toEqual(
+    answers!.map(({ expected }) => `没答\n正确的是：${expected}`),
+  );
+  expect(answers).toHaveLength(questions.length);
+  expect(messages.filter(({ role }) => role === 'user')).toHaveLength(2);
+  expect(messages.find(({ role }) => role === 'buddy')!.asked).toBe(true);
+});
+
+it('sends nothing to another class, and loses no word, when the learner leaves while the classmate thinks', async () => {
+  const before = await newestClass();
+  await say('继续');
+  await endLecture();
+  const letSpeak = hold('【老师刚讲完这段】');
+  await say('继续');
+  await endLecture();
+  await panel().getByText('学伴在想…').waitFor();
+  await say('我还有话说');
+  await waiting().waitFor();
+  expect(await box().isEditable()).toBe(false);
+  await page.getByTitle('返回课程列表').click();
+  await panel().locator('.lesson-actions').getByText('上课', { exact: true }).nth(1).click();
+  await panel().getByText('接下来解决一个问题').waitFor();
+  letSpeak();
+  await endLecture();
+  expect(await box().inputValue()).toBe('我还有话说');
+  const now = await newestClass();
+  expect(now.id).not.toBe(before.id);
+  expect(now.messages.map(({ content }) => content)).not.toContain('我还有话说');
+});
+
+it('stays silent behind another map, and begins its lecture when the learner comes back', async () => {
+  const letAnswer = hold('【用户最新回答】');
+  await say('继续');
+  await waiting().waitFor();
+  await switchTo('别的');
+  letAnswer();
+  await eventually(async () => expect((await newestClass()).messages.at(-1)!.role).not.toBe('user'));
+  const dock = page.locator('.playback-dock:visible');
+  await page.locator('.playback-dock').waitFor({ state: 'attached' });
+  expect(await dock.count()).toBe(0);
+  await switchTo('光合作用');
+  await dock.waitFor();
+  expect(await page.locator('.playback-subtitle:visible').innerText()).toMatch(/^先看这节课的主线/);
+  await endLecture();
+});

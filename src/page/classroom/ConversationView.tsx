@@ -1,0 +1,167 @@
+import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from 'solid-js';
+import { Bubble, WaitingBubble } from '../panel/Bubble.tsx';
+import { ChatList } from '../panel/ChatList.tsx';
+import type { ChatScroller } from '../panel/scroller.ts';
+import { LOCATE_SHOW_MESSAGE_EVENT } from '../slides/playback/locateEvent.ts';
+import { createHostData } from '../ui/hostData.ts';
+import type { WorkspaceScope } from '../workspace/scope.ts';
+import type { AiLearner } from './aiLearner.ts';
+import type { Conversation } from './conversation.ts';
+import type { LearningController } from './learningSession.ts';
+import { Message } from './Message.tsx';
+import { isOpening, lastMessageStep, stepLabels, stepsDone } from './messages.ts';
+import { narratedMessage } from './narratedMessage.ts';
+import { StepChips } from './StepChips.tsx';
+
+const LOCATED_MS = 2400;
+
+interface ConversationViewProps {
+  scope: WorkspaceScope;
+  learning: LearningController;
+  conversation: Conversation;
+  aiLearner: AiLearner;
+  /** Of the lesson's plan; empty without one. */
+  stepNames: readonly string[];
+  fontPx: number;
+  /** The learner has it before him. */
+  isShown: boolean;
+  /** What the learner is saying in a voice call. */
+  heard: string;
+}
+
+/** What is said in a class, step by step of its lesson. */
+export function ConversationView(props: ConversationViewProps) {
+  const { learning, conversation } = props;
+  const { talk, write, opening, buddyThinking, learningState } = learning;
+  let scroller!: ChatScroller;
+
+  // The step that is shown: the latest, or the one that the learner has chosen.
+
+  const messages = () => talk().messages;
+  const labels = createMemo(() => stepLabels(props.stepNames, messages()));
+  const [pinned, setPinned] = createSignal<number | null>(null);
+  const step = () => pinned() ?? lastMessageStep(messages()) ?? 0;
+  const listed = createMemo(() =>
+    messages().flatMap((message, index) =>
+      (message.step ?? step()) === step() && !isOpening(messages(), index) ? index : [],
+    ),
+  );
+  createEffect(on([() => learningState().lesson?.id, () => talk().turn?.id], () => setPinned(null)));
+  // Whoever speaks sees his words; whoever hands in a quiz, his marks.
+  createEffect(
+    on(
+      () => talk().turn?.id,
+      (sent) => sent && talk().turn!.said.paper === null && scroller.toBottom(),
+    ),
+  );
+
+  // Which questions of its quizzes come back in review.
+
+  const cardIds = createMemo(() =>
+    messages()
+      .flatMap(({ quiz }) => quiz?.questions.map(({ card_id }) => card_id) ?? [])
+      .join(),
+  );
+  const collected = createHostData(
+    'flashcard collected flags',
+    (ids) => desktopAPI.review.collectedFlags(ids.split(',').map(Number)),
+    { of: cardIds, keepsLast: true, on: [desktopAPI.onReviewChanged] },
+  );
+  const collect = async (cardId: number, flag: boolean) => {
+    collected.change((flags) => ({ ...flags, [cardId]: flag }));
+    try {
+      await desktopAPI.review.setCollected([cardId], flag);
+    } catch (error) {
+      console.error('Failed to set flashcard collected:', error);
+      void collected.reload();
+      write({
+        hint: flag ? '这张没收进来，再点一次「收藏」试试' : '这张没退回，再点一次「已收藏」试试',
+      });
+    }
+  };
+
+  // The message of the lecture that is playing.
+
+  const [located, setLocated] = createSignal(-1);
+  createEffect(() => {
+    if (located() < 0) return;
+    const timer = setTimeout(setLocated, LOCATED_MS, -1);
+    onCleanup(() => clearTimeout(timer));
+  });
+  const locate = (event: Event) => {
+    const { mindmapId } = (event as CustomEvent<{ mindmapId: number | null }>).detail;
+    if (!props.isShown || mindmapId !== props.scope.mm.mindmapState.mindmap?.id) return;
+    const index = narratedMessage(props.scope, messages());
+    if (index < 0) return;
+    setPinned(messages()[index]!.step ?? null);
+    setLocated(index);
+    requestAnimationFrame(() => {
+      const element = document.getElementById(`learning-chat-message-${index}`);
+      if (element) scroller.toElement(element);
+    });
+  };
+  onMount(() => {
+    window.addEventListener(LOCATE_SHOW_MESSAGE_EVENT, locate);
+    onCleanup(() => window.removeEventListener(LOCATE_SHOW_MESSAGE_EVENT, locate));
+  });
+
+  const waitingFor = () => {
+    const { turn } = talk();
+    if (!opening()) return turn && '思考中...';
+    return learningState().lesson?.plan_status === 'ready'
+      ? '思考中...'
+      : '老师正在备这节课（约 1 分钟），备好即开讲';
+  };
+
+  return (
+    <>
+      <Show when={labels().length >= 2}>
+        <StepChips
+          labels={labels()}
+          selected={step()}
+          done={stepsDone(messages())}
+          onChoose={(chosen) => setPinned(chosen === step() ? null : chosen)}
+          branches={props.aiLearner.job()?.branches ?? []}
+          onStopBranch={props.aiLearner.stop}
+        />
+      </Show>
+      <ChatList
+        follows={[messages(), props.heard, waitingFor(), buddyThinking(), props.isShown, step()]}
+        fontSize={props.fontPx}
+        onScroller={(handed) => {
+          scroller = handed;
+        }}
+      >
+        <For each={listed()}>
+          {(index) => (
+            <Message
+              learning={learning}
+              conversation={conversation}
+              index={index}
+              isLocated={index === located()}
+              collected={collected() ?? {}}
+              onCollect={collect}
+            />
+          )}
+        </For>
+        <Show when={labels().length >= 2 && listed().length === 0 && !waitingFor()}>
+          <p class="class-note">这一段还没上。点上面的段名，看别几段上过的话。</p>
+        </Show>
+        <Show when={talk().turn?.said.answer || props.heard}>
+          {(words) => <Bubble from="learner" text={words()} />}
+        </Show>
+        <Show when={waitingFor()}>
+          {(text) => (
+            <WaitingBubble
+              text={text()}
+              onCancel={opening() ? undefined : () => void conversation.cancel()}
+            />
+          )}
+        </Show>
+        <Show when={buddyThinking()}>
+          <p class="class-note">学伴在想…</p>
+        </Show>
+      </ChatList>
+    </>
+  );
+}

@@ -1,0 +1,138 @@
+import './quizCard.css';
+import { createMemo, For, Show } from 'solid-js';
+import type { QuizAnswer, QuizQuestion } from '../../shared/records/learning.ts';
+import { shuffledOptions } from './shuffledOptions.ts';
+
+interface LearningQuizCardProps {
+  questions: readonly QuizQuestion[];
+  /** There once the quiz has been handed in. */
+  answers?: readonly QuizAnswer[];
+  /** The tutor is going through it now. */
+  isInReview: boolean;
+  /** What is ticked so far, by card. */
+  picks: Readonly<Record<number, string>>;
+  onPick: (cardId: number, option: string) => void;
+  /** By card; one that is gone is missing. */
+  collected: Readonly<Record<string, boolean>>;
+  onCollect: (cardId: number, collected: boolean) => void;
+}
+
+/** The quiz at the end of a teaching turn, open and with its marks. */
+export function LearningQuizCard(props: LearningQuizCardProps) {
+  const total = () => props.questions.length;
+  const isHandedIn = () => Boolean(props.answers?.length);
+  const right = () => props.answers?.filter(({ correct }) => correct).length ?? 0;
+  const answered = () => props.questions.filter(({ card_id }) => props.picks[card_id]?.trim()).length;
+
+  return (
+    <section class="quiz" aria-label="随堂测验">
+      <header>
+        <strong>随堂测验</strong>
+        <span>
+          {isHandedIn() ? `共 ${total()} 题，答对 ${right()} 题` : `共 ${total()} 题，答完点下面的发送交卷`}
+        </span>
+      </header>
+      <ol>
+        <For each={props.questions}>
+          {(question) => (
+            <Question
+              question={question}
+              answer={props.answers?.find(({ card_id }) => card_id === question.card_id)}
+              isHandedIn={isHandedIn()}
+              picked={props.picks[question.card_id] ?? ''}
+              onPick={(option) => props.onPick(question.card_id, option)}
+              collected={props.collected[question.card_id]}
+              onCollect={(collected) => props.onCollect(question.card_id, collected)}
+            />
+          )}
+        </For>
+      </ol>
+      <footer>
+        <Show
+          when={isHandedIn()}
+          fallback={
+            answered() > 0
+              ? `已答 ${answered()}/${total()}，点下面的发送交卷，老师当堂讲你答错与没答的那几题`
+              : '一道都没答：点发送就是交白卷，老师会把这一步的考点补讲一遍'
+          }
+        >
+          <Show when={props.isInReview}>
+            <p>已交卷，老师正在讲评</p>
+          </Show>
+          <p>想再练的考点，点那道题右边的「收藏」，收下来的才排进复习</p>
+        </Show>
+      </footer>
+    </section>
+  );
+}
+
+interface QuestionProps {
+  question: QuizQuestion;
+  answer?: QuizAnswer;
+  isHandedIn: boolean;
+  picked: string;
+  onPick: (option: string) => void;
+  collected?: boolean;
+  onCollect: (collected: boolean) => void;
+}
+
+function Question(props: QuestionProps) {
+  const options = createMemo(() => {
+    const { card_id, question_type, options } = props.question;
+    return question_type === 'true_false' ? ['对', '错'] : shuffledOptions(card_id, options);
+  });
+  const mark = () => {
+    if (!props.answer) return '';
+    if (props.answer.correct) return 'right';
+    return props.answer.picked ? 'wrong' : 'skipped';
+  };
+  const markOf = (option: string) => {
+    if (!props.isHandedIn) return option === props.picked ? 'picked' : '';
+    if (option === props.answer?.expected) return 'right';
+    return option === props.answer?.picked ? 'wrong' : '';
+  };
+
+  return (
+    <li class={`quiz-question ${mark()}`}>
+      <div class="quiz-front">
+        <span>{props.question.front}</span>
+        <Show when={props.collected !== undefined}>
+          <button
+            type="button"
+            class="quiz-collect"
+            classList={{ on: props.collected }}
+            aria-pressed={props.collected}
+            title={props.collected ? '这张已经收进复习了，点一下退回' : '收下这一张：复习页才会排到它'}
+            onClick={() => props.onCollect(!props.collected)}
+          >
+            {props.collected ? '已收藏' : '收藏'}
+          </button>
+        </Show>
+      </div>
+      <div class="quiz-options" classList={{ short: props.question.question_type === 'true_false' }}>
+        <For each={options()}>
+          {(option) => (
+            <button
+              type="button"
+              class={`quiz-option ${markOf(option)}`}
+              aria-pressed={option === props.picked}
+              disabled={props.isHandedIn}
+              onClick={() => props.onPick(option)}
+            >
+              {option}
+            </button>
+          )}
+        </For>
+      </div>
+      <Show when={props.answer && !props.answer.correct && props.answer}>
+        {(answer) => (
+          <p class="quiz-verdict">
+            {answer().picked ? `你选的：${answer().picked}` : '没答'}
+            <br />
+            正确的是：{answer().expected}
+          </p>
+        )}
+      </Show>
+    </li>
+  );
+}

@@ -1,0 +1,86 @@
+import { createSignal, Show } from 'solid-js';
+import type { Segment } from '../../shared/records/learning.ts';
+import { DrawnMarkdown } from '../slides/DrawnMarkdown.tsx';
+
+const LONGEST_QUOTE = 4000;
+
+interface SourceTextReaderProps {
+  segment: Segment;
+  fontPx: number;
+  onQuoteAsk: (text: string) => void;
+  onGenerateMap: (sourceText: string, title: string) => void;
+  /** A map is being made of a source text. */
+  generating: boolean;
+}
+
+interface Quote {
+  text: string;
+  x: number;
+  y: number;
+}
+
+/** The text on which a lesson rests. A passage of it can be asked about. */
+export function SourceTextReader(props: SourceTextReaderProps) {
+  let text!: HTMLDivElement;
+  const [quote, setQuote] = createSignal<Quote | null>(null);
+
+  /** Once the selection is what the press has made of it. */
+  const offerQuote = () => setTimeout(() => setQuote(selectedIn(text)));
+  const ask = () => {
+    props.onQuoteAsk(quote()!.text);
+    getSelection()?.removeAllRanges();
+    setQuote(null);
+  };
+
+  return (
+    <div class="class-view class-source">
+      <header>
+        <strong title={props.segment.title}>{props.segment.title}</strong>
+        <button
+          type="button"
+          class="btn btn-small"
+          title="把整段原文一比一还原为思维导图"
+          disabled={props.generating || props.segment.source_text.trim() === ''}
+          onClick={() => props.onGenerateMap(props.segment.source_text, props.segment.title || '原文')}
+        >
+          {props.generating ? '生成中…' : '生成思维导图'}
+        </button>
+      </header>
+      <div
+        ref={text}
+        class="class-text"
+        style={{ 'font-size': `${props.fontPx}px` }}
+        onPointerUp={offerQuote}
+        onScroll={() => setQuote(null)}
+      >
+        <DrawnMarkdown text={props.segment.source_text} />
+      </div>
+      <Show when={quote()}>
+        {(shown) => (
+          <button
+            type="button"
+            class="class-quote-ask btn btn-primary btn-small"
+            style={{ left: `${shown().x}px`, top: `${shown().y}px` }}
+            // The selection stays.
+            onPointerDown={(event) => event.preventDefault()}
+            onClick={ask}
+          >
+            引用提问
+          </button>
+        )}
+      </Show>
+    </div>
+  );
+}
+
+/** What is selected, and the place 6 pixels under its middle. */
+function selectedIn(text: Element): Quote | null {
+  const selection = getSelection();
+  const selected = selection?.toString().trim();
+  if (!selection || !selected || selection.rangeCount === 0) return null;
+  const range = selection.getRangeAt(0);
+  if (!text.contains(range.startContainer) || !text.contains(range.endContainer)) return null;
+  const { left, width, bottom, height } = range.getBoundingClientRect();
+  if (width === 0 && height === 0) return null;
+  return { text: selected.slice(0, LONGEST_QUOTE), x: left + width / 2, y: bottom + 6 };
+}

@@ -1,0 +1,60 @@
+/** What the entries of a class are to the page. An entry's place in the conversation is its name. */
+import type { PlaybackRequest } from '../../shared/playback/script.ts';
+import type { SessionMessage } from '../../shared/records/learning.ts';
+import { looksLikeTurnJson } from '../../shared/turnJson.ts';
+
+type Messages = readonly SessionMessage[];
+
+const isQuiz = ({ quiz }: SessionMessage) => Boolean(quiz?.questions.length);
+
+/** A reply as the model wrote it, which the learner can have put into words. */
+export function isRawTurn(message: SessionMessage): boolean {
+  return message.role === 'assistant' && !isQuiz(message) && looksLikeTurnJson(message.content);
+}
+
+export function isTeacherTurn(message: SessionMessage): boolean {
+  return message.role === 'assistant' && message.action !== 'quiz' && !isRawTurn(message);
+}
+
+/** The host opens each class with words that the learner has never said. */
+export function isOpening(messages: Messages, index: number): boolean {
+  const { role, content } = messages[index]!;
+  return index === 0 && role === 'user' && content === '开始上课';
+}
+
+/** The place of the quiz that waits for its answers, or -1. */
+export function openQuizIndex(messages: Messages): number {
+  return messages.findLastIndex((message) => isQuiz(message) && !message.quiz!.answers?.length);
+}
+
+/** The classmates' questions that the learner can still ask aloud, by place. */
+export function unaskedDoubts(messages: Messages): number[] {
+  return messages.flatMap(({ role, asked }, index) => (role === 'buddy' && !asked ? index : []));
+}
+
+export function lectureOf(message: SessionMessage): PlaybackRequest {
+  const { content, playbackText, playbackSource, playbill, nodeChanges } = message;
+  const changes = nodeChanges?.changes ?? [];
+  return {
+    text: playbackText?.trim() ? playbackText : content,
+    changes,
+    source: playbackSource ?? (changes.length > 0 ? 'slides' : 'reply'),
+    script: playbill ?? null,
+  };
+}
+
+// Steps
+
+/** Of the plan's steps, and of those that the class has talked about without a plan. */
+export function stepLabels(names: readonly string[], messages: Messages): string[] {
+  const count = Math.max(names.length, ...messages.map(({ step }) => (step ?? -1) + 1));
+  return Array.from({ length: count }, (_, index) => names[index] || `第 ${index + 1} 段`);
+}
+
+export function lastMessageStep(messages: Messages): number | null {
+  return messages.findLast(({ step }) => step !== undefined)?.step ?? null;
+}
+
+export function stepsDone(messages: Messages): Set<number> {
+  return new Set(messages.flatMap(({ step, stepDone }) => (stepDone && step !== undefined ? step : [])));
+}

@@ -1,0 +1,14 @@
+import { createEffect, createMemo } from 'solid-js';
+import { renderMarkdown } from '../ui/markdown/render.ts';
+import { highlightSlideHtml } from './decoration.ts';
+
+/** Markdown to read, with its diagrams drawn. */
+export function DrawnMarkdown(props: { text: string }) {
+  let element!: HTMLDivElement;
+  const html = createMemo(() => renderMarkdown(props.text));
+  createEffect(() => {
+    element.innerHTML = html();
+    highlightSlideHtml(element, null, -1);
+  });
+  return <div ref={element} class="markdown" />;
+}
