@@ -35,7 +35,11 @@ export const REVIEW_TABLES = {
       collected: 'INTEGER NOT NULL DEFAULT 0',
       ...SCHEDULE_COLUMNS,
     },
-    indexes: { idx_flashcards_node: 'node_id', idx_flashcards_segment: 'segment_id' },
+    indexes: {
+      idx_flashcards_node: 'node_id',
+      idx_flashcards_segment: 'segment_id',
+      idx_flashcards_created: 'created_at',
+    },
     lateIndexes: {
       // Holds all that due lists and counts ask.
       idx_flashcards_due: 'next_review, collected, importance, node_id',

@@ -60,7 +60,6 @@ export function CardRow(props: CardRowProps) {
         classList={{ on: Boolean(props.card.collected) }}
         aria-pressed={Boolean(props.card.collected)}
         title={props.card.collected ? '这张已经收进复习了，点一下退回' : '收下这一张：复习页才会排到它'}
-        disabled={props.busy}
         onClick={() => props.onCollect()}
       >
         {props.card.collected ? '已收藏' : '收藏'}

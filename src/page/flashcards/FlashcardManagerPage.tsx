@@ -45,11 +45,6 @@ export function FlashcardManagerPage() {
       <Toolbar of={all} />
       <BulkBar of={all} />
       <ErrorLine text={all.error()} />
-      <Show when={!all.error() && all.notice()}>
-        <p class="flashcards-notice" role="status">
-          {all.notice()}
-        </p>
-      </Show>
       <Show when={all.cards()}>
         <Show
           when={all.listed().length > 0}
@@ -183,6 +178,9 @@ function BulkBar(props: { of: ManagedCards }) {
             onCancel={props.of.keepChosen}
           />
         </Show>
+      </Show>
+      <Show when={!props.of.error()}>
+        <output class="ok-line">{props.of.notice()}</output>
       </Show>
     </div>
   );

@@ -6,6 +6,16 @@ import { IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { type CardFilter, filterCards } from './cardFilter.ts';
 
+interface CardChange {
+  what: string;
+  ids: readonly number[];
+  /** What the cards have in common afterwards; null when they are gone. */
+  becomes: Partial<ReviewCard> | null;
+  /** Gives the sentence that tells what was done. */
+  work: () => Promise<string>;
+  say: (reason: string) => string;
+}
+
 function toggled(ids: ReadonlySet<number>, id: number): Set<number> {
   const next = new Set(ids);
   if (!next.delete(id)) next.add(id);
@@ -40,18 +50,22 @@ export function createManagedCards() {
     select([]);
   }
 
-  /** `work` gives the sentence that tells what it has done. */
-  function change(
-    what: string,
-    work: () => Promise<string>,
-    say?: (reason: string) => string,
-  ): Promise<boolean> {
+  /** Shows at once what the host has done; its own list follows. */
+  function change({ what, ids, becomes, work, say }: CardChange): Promise<boolean> {
     if (!changes.busy) setNotice('');
     return changes.run(
       what,
       async () => {
-        setNotice(await work());
-        await reload();
+        const told = await work();
+        const changed = new Set(ids);
+        batch(() => {
+          cards.change((all) =>
+            all.flatMap((card) => (changed.has(card.id) ? (becomes ? { ...card, ...becomes } : []) : card)),
+          );
+          setNotice(told);
+          select([]);
+        });
+        void cards.reload();
       },
       say,
     );
@@ -86,49 +100,59 @@ export function createManagedCards() {
     refresh: () => changes.run('load flashcards', reload),
 
     collectChosen: (collected: boolean) =>
-      change(
-        'collect selected flashcards',
-        async () => {
+      change({
+        what: 'collect selected flashcards',
+        ids: chosen(),
+        becomes: { collected: Number(collected) },
+        async work() {
           const { changed } = await desktopAPI.review.setCollected(chosen(), collected);
           if (changed === 0) return collected ? '这一批都已经收进复习了。' : '这一批都已经退出了复习。';
           return collected
             ? `已收藏 ${changed} 张：这些卡排进复习，到期就在复习页上来。`
             : `已退回 ${changed} 张：这些卡不再排复习，卡还留着，考点也算还有卡。`;
         },
-        collectFailed,
-      ),
+        say: collectFailed,
+      }),
     toggleCollected: ({ id, collected }: ReviewCard) =>
-      change(
-        'collect flashcard',
-        async () => {
+      change({
+        what: 'collect flashcard',
+        ids: [id],
+        becomes: { collected: Number(!collected) },
+        async work() {
           await desktopAPI.review.setCollected([id], !collected);
           return collected
             ? '已退回：这张卡不再排复习，卡还留着，考点也算还有卡。'
             : '已收藏：这张卡排进复习，到期就在复习页上来。';
         },
-        collectFailed,
-      ),
-    async setImportance({ id, importance }: ReviewCard, level: number): Promise<void> {
-      if (level === importance) return;
-      await change(
-        'set flashcard importance',
-        async () => {
-          await desktopAPI.review.setImportance([id], level);
-          if (level === 0) return '已判为不重要：这张卡退出复习队列，出卡与考卷也不会再端出这份内容。';
-          return `已归入「${IMPORTANCE_LABELS[level]}」${importance === 0 ? '，这张卡回到复习队列' : '。'}`;
+        say: collectFailed,
+      }),
+    async setImportance({ id, importance: before }: ReviewCard, importance: number): Promise<void> {
+      if (importance === before) return;
+      await change({
+        what: 'set flashcard importance',
+        ids: [id],
+        becomes: { importance },
+        async work() {
+          await desktopAPI.review.setImportance([id], importance);
+          if (importance === 0) {
+            return '已判为不重要：这张卡退出复习队列，出卡与考卷也不会再端出这份内容。';
+          }
+          return `已归入「${IMPORTANCE_LABELS[importance]}」${before === 0 ? '，这张卡回到复习队列' : '。'}`;
         },
-        (reason) => reason || '档位没改成，请再点一次',
-      );
+        say: (reason) => reason || '档位没改成，请再点一次',
+      });
     },
     async deleteChosen(): Promise<void> {
-      await change(
-        'delete flashcards',
-        async () => {
+      await change({
+        what: 'delete flashcards',
+        ids: chosen(),
+        becomes: null,
+        async work() {
           const { deleted } = await desktopAPI.review.delete(chosen());
           return `已删除 ${deleted} 张闪卡${deleted > 0 ? '，其答疑记录一并清除。' : '。'}`;
         },
-        () => '删除失败，请重试',
-      );
+        say: () => '删除失败，请重试',
+      });
       setDeleting(0);
     },
   };
