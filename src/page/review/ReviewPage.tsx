@@ -4,11 +4,13 @@ import RefreshCw from 'lucide-solid/icons/refresh-cw';
 import Settings2 from 'lucide-solid/icons/settings-2';
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
 import type { ReviewStats } from '../../shared/records/flashcard.ts';
+import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
 import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
+import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import { openPage } from '../ui/openPage.ts';
 import { Tabs } from '../ui/Tabs.tsx';
 import { createWorkspaceScope } from '../workspace/scope.ts';
@@ -29,7 +31,9 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   const canvasScope = { ...scope, edits: { ...scope.edits, deleteSelected: async () => {} } };
   const [collapsed, setCollapsed] = createSignal(false);
   const [rightInset, setRightInset] = createSignal(EDGE);
-  const map = createReviewMap(scope, () => ({ left: EDGE, right: rightInset() }));
+  const [engine, setEngine] = createSignal<CanvasEngine>();
+  const isNarrow = useNarrowScreen();
+  const map = createReviewMap(scope, engine);
   const synced = createSyncedChanges(scope, map);
   const round = createCardRound(props.node, (card) =>
     card.mindmap_id === null ? Promise.resolve(false) : map.show(card.mindmap_id, card.node_id),
@@ -45,6 +49,17 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   }
   createEffect(on(() => round.current()?.id, followCard));
 
+  function attachEngine(ready: CanvasEngine): void {
+    setEngine(ready);
+    scope.attachCanvas(ready);
+  }
+
+  createEffect(() => {
+    // On a phone the panel covers all: the middle is what is seen when it folds.
+    if (isNarrow()) engine()?.setCoveredSides(0, 0);
+    else engine()?.setCoveredSides(EDGE, rightInset());
+  });
+
   onMount(() => {
     scope.setForeground(true);
     void round.load();
@@ -56,7 +71,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
 
   return (
     <main class="review-page" style={{ '--right-inset': `${rightInset()}px` }}>
-      <MindmapCanvas ws={canvasScope} onEngineReady={map.attachEngine} />
+      <MindmapCanvas ws={canvasScope} onEngineReady={attachEngine} />
       <Show when={map.error()}>
         <div class="review-map-error floating">
           <ErrorLine text={map.error()} />

@@ -1,29 +1,19 @@
 /**
  * The map behind a review. It belongs to no open workspace: the page shows one map after another, and on it the node that
- * is asked about, in the middle of what the panels leave free.
+ * is asked about.
  */
-import { batch, createSignal } from 'solid-js';
+import { type Accessor, createSignal } from 'solid-js';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { createQueue } from '../ui/queue.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 
-/** How many pixels of its edge each panel takes from the map. */
-interface Insets {
-  left: number;
-  right: number;
-}
-
-/** With less room between the panels the map keeps its middle: it is seen when they are folded. */
-const LEAST_ROOM = 240;
-
-export function createReviewMap(scope: WorkspaceScope, insets: () => Insets) {
-  const { mm, cv } = scope;
+export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEngine | undefined>) {
+  const { mindmapState } = scope.mm;
   const [error, setError] = createSignal('');
   const inTurn = createQueue();
-  let engine: CanvasEngine | null = null;
   let newest = 0;
 
-  const shownMapId = () => mm.mindmapState.mindmap?.id ?? null;
+  const shownMapId = () => mindmapState.mindmap?.id ?? null;
 
   async function load(mindmapId: number): Promise<boolean> {
     await scope.load({ id: mindmapId });
@@ -33,31 +23,21 @@ export function createReviewMap(scope: WorkspaceScope, insets: () => Insets) {
     return false;
   }
 
-  /** Opens a node's card. The nodes move there, not the view, so that nothing jumps. */
-  function centerNodeBetweenPanels(key: string): void {
-    if (!engine) return;
-    const { left, right } = insets();
-    const { panX, panY } = cv.canvasState;
-    const room = engine.canvas.clientWidth - left - right;
-    const shift = room < LEAST_ROOM ? 0 : (left - right) / 2;
-    batch(() => {
-      cv.setPan(panX - shift, panY);
-      engine!.focusNode(key, 'center-in-viewport');
-      cv.setPan(panX, panY);
-    });
+  /** Opens a node's card in the middle of the view; false when it is not on the map. */
+  function focusNode(nodeId: number | null): boolean {
+    const key = String(nodeId);
+    if (!mindmapState.nodes.has(key)) return false;
+    engine()?.focusNode(key, 'center-in-viewport');
+    return true;
   }
 
   return {
     error,
     shownMapId,
-    centerNodeBetweenPanels,
-    attachEngine(ready: CanvasEngine): void {
-      engine = ready;
-      scope.attachCanvas(ready);
-    },
+    focusNode,
     /**
-     * Shows a map, and a node on it if there is one. The newest wish wins. Tells whether the node was found; null when
-     * something else was wished for meanwhile.
+     * Shows a map, and a node on it. The newest wish wins. Tells whether the node was found; null when something else was
+     * wished for meanwhile.
      */
     show(mindmapId: number, nodeId: number | null): Promise<boolean | null> {
       const wish = ++newest;
@@ -65,15 +45,11 @@ export function createReviewMap(scope: WorkspaceScope, insets: () => Insets) {
       return inTurn(async () => {
         if (wish !== newest) return null;
         if (shownMapId() !== mindmapId && !(await load(mindmapId))) return false;
-        if (wish !== newest) return null;
-        const key = String(nodeId);
-        if (!mm.mindmapState.nodes.has(key)) return false;
-        centerNodeBetweenPanels(key);
-        return true;
+        return wish === newest ? focusNode(nodeId) : null;
       });
     },
-    /** Reads the shown map again. */
-    reload: () => scope.load(),
+    /** Takes in what has changed on the map. */
+    reload: () => scope.load(undefined, { preserveUndo: true, keepViewport: true }),
   };
 }
 

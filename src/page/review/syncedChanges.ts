@@ -24,7 +24,7 @@ export function createSyncedChanges({ cv }: WorkspaceScope, map: ReviewMap) {
     batch(() => {
       setIndex((next + list.length) % list.length);
       cv.setHighlightedNodes(new Set(list.map(({ node_id }) => String(node_id))));
-      map.centerNodeBetweenPanels(String(list[index()]!.node_id));
+      map.focusNode(list[index()]!.node_id);
     });
   }
 

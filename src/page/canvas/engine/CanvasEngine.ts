@@ -14,7 +14,16 @@ import { CONTENT_FONT, TITLE_FONT } from '../card/metrics.ts';
 import type { CardMeasure } from '../card/model.ts';
 import { type CardActionHit, setExpandedCardWidth, toggleNarration } from '../card/state.ts';
 import { sameSelection, selectedCardText } from '../card/textSelection.ts';
-import { boundsOf, centredOn, clamp, type Rect, roundedView, toScreenPoint, type View } from '../geometry.ts';
+import {
+  boundsOf,
+  centredOn,
+  clamp,
+  type Rect,
+  roundedView,
+  type Size,
+  toScreenPoint,
+  type View,
+} from '../geometry.ts';
 import type { TextSelection } from '../markdown/model.ts';
 import { onCanvasImageLoaded } from '../markdown/pictureCache.ts';
 import type { CanvasScope } from '../scope.ts';
@@ -37,6 +46,7 @@ export class CanvasEngine {
 
   #surface;
   #centerRootWhenShown = false;
+  #coveredSides = { left: 0, right: 0 };
   #arrangement;
   #camera;
   #celebration = new CelebrationEffect();
@@ -58,8 +68,8 @@ export class CanvasEngine {
     const view = () => this.#view();
     const size = () => this.#surface.size;
     this.#arrangement = createArrangement(scope, {
-      view,
-      size,
+      view: () => this.#freePart().view,
+      size: () => this.#freePart().size,
       requestFrame,
       hidden: () => this.#surface.hidden,
       cardChanged: () => this.setTextSelection(null),
@@ -178,6 +188,17 @@ export class CanvasEngine {
       cv.setZoom(zoom);
       cv.setPan(panX, panY);
     });
+  }
+
+  /** How much of the canvas's sides panels cover: cards are brought to the middle of what is free between them. */
+  setCoveredSides(left: number, right: number): void {
+    this.#coveredSides = { left, right };
+  }
+
+  #freePart(): { view: View; size: Size } {
+    const { left, right } = this.#coveredSides;
+    const [view, { w, h }] = [this.#view(), this.#surface.size];
+    return { view: { ...view, panX: view.panX - left }, size: { w: w - left - right, h } };
   }
 
   /** Centres the root at the current zoom; a hidden canvas does so when it is shown. */
