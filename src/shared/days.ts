@@ -8,11 +8,9 @@ export function todayDayKey(): string {
   return formatDayKey(new Date());
 }
 
-/** Null for a text that names no day of the calendar. */
-export function parseDayKey(key: string): Date | null {
+export function parseDayKey(key: string): Date {
   const [year, month, day] = key.split('-').map(Number);
-  const date = localDay(year!, month! - 1, day!);
-  return formatDayKey(date) === key ? date : null;
+  return localDay(year!, month! - 1, day!);
 }
 
 /** The start of a day, or of one so many days later. Made afresh for each day: not all last 24 hours or begin at 0:00. */

@@ -22,13 +22,13 @@ export function Forecast(props: { days: readonly DayCount[] }) {
   );
 }
 
-const weekday = (date: string) => WEEKDAY_NAMES[parseDayKey(date)!.getDay()]!;
+const weekday = (date: string) => WEEKDAY_NAMES[parseDayKey(date).getDay()]!;
 
 function forecastDayLabel(date: string, index: number): string {
   return ['今天', '明天'][index] ?? weekday(date);
 }
 
 function dateText(date: string): string {
-  const day = parseDayKey(date)!;
+  const day = parseDayKey(date);
   return `${day.getMonth() + 1}月${day.getDate()}日 ${weekday(date)}`;
 }

@@ -24,6 +24,7 @@ const ReviewPage = onDemand(async () => (await import('../review/ReviewPage.tsx'
 const FlashcardManagerPage = onDemand(
   async () => (await import('../flashcards/FlashcardManagerPage.tsx')).FlashcardManagerPage,
 );
+const GoalsPage = onDemand(async () => (await import('../planner/goals/GoalsPage.tsx')).GoalsPage);
 const SettingsPage = onDemand(async () => (await import('../settings/SettingsPage.tsx')).SettingsPage);
 const WelcomeWizard = onDemand(async () => (await import('./WelcomeWizard.tsx')).WelcomeWizard);
 
@@ -78,6 +79,9 @@ export function App() {
           </Show>
           <Show when={currentPage() === 'flashcards'}>
             <FlashcardManagerPage />
+          </Show>
+          <Show when={currentPage() === 'goals'}>
+            <GoalsPage />
           </Show>
           <Show when={currentPage() === 'settings'}>
             <SettingsPage />

@@ -3,6 +3,7 @@ import Plus from 'lucide-solid/icons/plus';
 import Search from 'lucide-solid/icons/search';
 import Trash from 'lucide-solid/icons/trash';
 import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
+import type { InsightSummary } from '../../shared/records/insight.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { type Actions, createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
@@ -10,10 +11,16 @@ import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
+import { onDemand } from '../ui/onDemand.tsx';
 import { Tabs } from '../ui/Tabs.tsx';
 import { createTitledMap } from '../workspace/newMap.ts';
 import { closeWorkspace, workspaces } from '../workspace/registry.ts';
 import { wasEditorShown } from './navigation.ts';
+
+const ExamDialog = onDemand(async () => (await import('../planner/exam/ExamDialog.tsx')).ExamDialog);
+const InsightDialog = onDemand(
+  async () => (await import('../planner/insight/InsightDialog.tsx')).InsightDialog,
+);
 
 /** Only the first visit may go straight on to a map, and not when the user has just closed one. */
 let visited = false;
@@ -23,6 +30,17 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
     on: [desktopAPI.onMindmapListChanged],
     say: (reason) => `思维导图没有读出来：${reason}`,
   });
+  const insights = createHostData('mindmap insights', () => desktopAPI.insight.summaries(), {
+    // On a large file they take a while: the list goes first.
+    of: () => maps() !== undefined,
+    on: [desktopAPI.onReviewChanged],
+  });
+  const insightOf = createMemo(() => {
+    const withPoints = insights()?.filter(({ nodes }) => nodes > 0);
+    return new Map(withPoints?.map((summary) => [summary.mindmap_id, summary]));
+  });
+  const [openDialog, setOpenDialog] = createSignal<{ name: 'insight' | 'exam'; map: Mindmap } | null>(null);
+  const dialogMap = (name: 'insight' | 'exam') => (openDialog()?.name === name ? openDialog()!.map : null);
   const creating = createActions();
   const deleting = createActions();
   const [searchText, setSearchText] = createSignal('');
@@ -46,6 +64,15 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
       closeWorkspace(map.id);
       await maps.reload();
     });
+  };
+
+  const openExam = (mindmapId: number) => {
+    const map = maps()?.find(({ id }) => id === mindmapId);
+    if (map) setOpenDialog({ name: 'exam', map });
+  };
+  const closeDialog = () => {
+    setOpenDialog(null);
+    void insights.reload();
   };
 
   let goesOn = !visited && !wasEditorShown();
@@ -110,22 +137,55 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
         >
           <div class="mlp-colhead">
             <span>名称</span>
+            <span>练稳</span>
+            <span>待补卡</span>
+            <span>可考试</span>
             <span>更新于</span>
+            <span />
           </div>
           <div class="mlp-cards sheet">
             <For each={found()}>
               {(map) => (
-                <MapCard map={map} onSelect={() => props.onSelect(map)} onDelete={() => remove(map)} />
+                <MapCard
+                  map={map}
+                  insight={insightOf().get(map.id)}
+                  onSelect={() => props.onSelect(map)}
+                  onInsight={() => setOpenDialog({ name: 'insight', map })}
+                  onExam={() => setOpenDialog({ name: 'exam', map })}
+                  onDelete={() => remove(map)}
+                />
               )}
             </For>
           </div>
         </Show>
       </Show>
+      <Show when={dialogMap('insight')}>
+        {(map) => (
+          <InsightDialog
+            mindmapId={map().id}
+            mindmapTitle={map().title}
+            onExam={openExam}
+            onClose={closeDialog}
+          />
+        )}
+      </Show>
+      <Show when={dialogMap('exam')}>
+        {(map) => <ExamDialog mindmapId={map().id} mindmapTitle={map().title} onClose={closeDialog} />}
+      </Show>
     </main>
   );
 }
 
-function MapCard(props: { map: Mindmap; onSelect: () => void; onDelete: () => void }) {
+interface MapCardProps {
+  map: Mindmap;
+  insight?: InsightSummary;
+  onSelect: () => void;
+  onInsight: () => void;
+  onExam: () => void;
+  onDelete: () => void;
+}
+
+function MapCard(props: MapCardProps) {
   return (
     <article class="mindmap-card">
       <div class="card-text">
@@ -136,11 +196,47 @@ function MapCard(props: { map: Mindmap; onSelect: () => void; onDelete: () => vo
           <p class="card-description">{props.map.description}</p>
         </Show>
       </div>
+      <Show when={props.insight}>
+        {(insight) => (
+          <p class="insight-reads">
+            <Count class="ir-strong" name="练稳" of={insight().strong} />
+            <Count class="ir-gap" name="待补卡" of={insight().card_gaps} />
+            <Count class="ir-sit" name="可考试" of={insight().to_sit} />
+          </p>
+        )}
+      </Show>
       <time class="card-date">{formatListDate(props.map.updated_at)}</time>
+      <div class="card-actions">
+        <button
+          type="button"
+          class="btn btn-small insight-btn"
+          title="逐个知识点看掌握情况、卡够不够练、要不要开考"
+          onClick={props.onInsight}
+        >
+          掌握情况
+        </button>
+        <button
+          type="button"
+          class="btn btn-small exam-btn"
+          title="就这张图上练稳的知识点开考"
+          onClick={props.onExam}
+        >
+          考试
+        </button>
+      </div>
       <IconButton class="delete-btn" label="删除" onClick={props.onDelete}>
         <Trash size={16} />
       </IconButton>
     </article>
+  );
+}
+
+/** Its name stands at the head of the column, and on a phone before the number. */
+function Count(props: { class: string; name: string; of: number }) {
+  return (
+    <span class={props.class} classList={{ none: props.of === 0 }} data-name={props.name}>
+      <b>{props.of}</b>
+    </span>
   );
 }
 

@@ -1,6 +1,7 @@
 import './titleBar.css';
 import Activity from 'lucide-solid/icons/activity';
 import Brain from 'lucide-solid/icons/brain';
+import Goal from 'lucide-solid/icons/goal';
 import Layers from 'lucide-solid/icons/layers';
 import LayoutList from 'lucide-solid/icons/layout-list';
 import LibraryBig from 'lucide-solid/icons/library-big';
@@ -84,6 +85,7 @@ export function TitleBar(props: TitleBarProps) {
           {pageButton('knowledge-base', '知识库', <LibraryBig size={17} />)}
           {pageButton('review', '复习', [<Brain size={17} />, <DueBadge />])}
           {pageButton('flashcards', '闪卡管理', <Layers size={17} />)}
+          {pageButton('goals', '目标', <Goal size={17} />)}
           <span class="title-bar-divider" />
           <ActionButton
             label="任务中心"

@@ -16,7 +16,7 @@ export function createReviewLoads(
 
   const countCards = (day: string) => {
     if (day < today) return 0;
-    const start = parseDayKey(day)!;
+    const start = parseDayKey(day);
     return countBefore(due, dayStart(start, 1)) - (day === today ? 0 : countBefore(due, start));
   };
   return (day) => {

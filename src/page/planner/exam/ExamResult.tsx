@@ -1,0 +1,39 @@
+import { For, Show } from 'solid-js';
+import type { ExamAnswer, ExamPaper } from '../../../shared/records/exam.ts';
+
+/** Of ten points; a mean below it counts as not passed. */
+const PASSED_AT = 7;
+
+/** A graded paper: the mark, and for every question what was good and what was missing. */
+export function ExamResult(props: { paper: ExamPaper }) {
+  return (
+    <>
+      <p class="exam-lead exam-mark">
+        这次考了 <strong>{props.paper.total === null ? '没批出分数' : `${props.paper.total} 分`}</strong>。
+      </p>
+      <For each={props.paper.answers}>{(answer) => <GradedAnswer answer={answer} />}</For>
+    </>
+  );
+}
+
+function GradedAnswer(props: { answer: ExamAnswer }) {
+  return (
+    <section class="exam-question">
+      <header>
+        <span>第 {props.answer.ordinal} 题</span>
+        <span>{props.answer.node_title}</span>
+        <Show when={props.answer.score !== null}>
+          <output classList={{ passed: props.answer.score! >= PASSED_AT }}>{props.answer.score} / 10</output>
+        </Show>
+      </header>
+      <h3>{props.answer.question}</h3>
+      <Show when={props.answer.answer.trim()}>
+        <p class="exam-written">{props.answer.answer}</p>
+      </Show>
+      <p>{props.answer.feedback || '这一题这次没批出来。'}</p>
+      <Show when={props.answer.card_id !== null}>
+        <p class="exam-note">这个考点已经补了一张复习卡，到期复习时会再来问你。</p>
+      </Show>
+    </section>
+  );
+}

@@ -1,0 +1,89 @@
+/** One learner before one map's exam: what stage he has reached, and what he has written. */
+import { createSignal } from 'solid-js';
+import type { ExamMap, ExamPaper } from '../../../shared/records/exam.ts';
+import { cleanChannelError } from '../../ui/text.ts';
+
+export type ExamPhase = 'loading' | 'confirm' | 'paper' | 'grading' | 'result' | 'failed';
+
+type Answers = Record<number, string>;
+
+/** By paper, until it is graded: a slip of the finger closes the dialog, and twenty minutes of writing must stay. */
+const written = new Map<number, Answers>();
+
+export function createSitting(mindmapId: number) {
+  const [phase, setPhase] = createSignal<ExamPhase>('loading');
+  const [map, setMap] = createSignal<ExamMap>();
+  const [paper, setPaper] = createSignal<ExamPaper>();
+  const [gradedPapers, setGradedPapers] = createSignal<ExamPaper[]>([]);
+  const [answers, setAnswers] = createSignal<Answers>({});
+  const [error, setError] = createSignal('');
+
+  const show = (next: ExamPaper, at: ExamPhase) => {
+    setPaper(next);
+    setAnswers({ ...answersByOrdinal(next), ...written.get(next.id) });
+    setPhase(at);
+  };
+  const step = async (during: ExamPhase, afterFailure: ExamPhase, work: () => Promise<void>) => {
+    setPhase(during);
+    setError('');
+    try {
+      await work();
+    } catch (cause) {
+      console.error('Failed to go on with the exam:', cause);
+      setError(cleanChannelError(cause));
+      setPhase(afterFailure);
+    }
+  };
+
+  void step('loading', 'failed', async () => {
+    const [maps, papers] = await Promise.all([
+      desktopAPI.exam.listMaps(),
+      desktopAPI.exam.history(mindmapId),
+    ]);
+    setMap(maps.find(({ mindmap_id }) => mindmap_id === mindmapId));
+    setGradedPapers(papers.filter(({ status }) => status === 'graded'));
+    const open = papers.find(({ status }) => status !== 'graded');
+    if (!open) return void setPhase('confirm');
+    if (open.status === 'failed') setError(open.error);
+    show(open, 'paper');
+  });
+
+  return {
+    phase,
+    map,
+    paper,
+    gradedPapers,
+    answers,
+    error,
+    writtenCount: () => Object.values(answers()).filter((text) => text.trim() !== '').length,
+    write(ordinal: number, text: string): void {
+      written.set(paper()!.id, setAnswers({ ...answers(), [ordinal]: text }));
+    },
+    start: () => step('loading', 'failed', async () => show(await desktopAPI.exam.start(mindmapId), 'paper')),
+    submit: () =>
+      step('grading', 'paper', async () => {
+        const { id, answers: questions } = paper()!;
+        const texts = questions.map(({ ordinal }) => ({ ordinal, answer: answers()[ordinal] ?? '' }));
+        const graded = await desktopAPI.exam.submit(id, texts);
+        written.delete(id);
+        setGradedPapers((before) => [graded, ...before]);
+        show(graded, 'result');
+        await collectCards(graded);
+      }),
+    showLastResult: () => show(gradedPapers()[0]!, 'result'),
+  };
+}
+
+export type Sitting = ReturnType<typeof createSitting>;
+
+/** The learner is told that they will come up in review, and only collected cards do. */
+async function collectCards({ answers }: ExamPaper): Promise<void> {
+  const cards = answers.flatMap(({ card_id }) => card_id ?? []);
+  if (cards.length === 0) return;
+  await desktopAPI.review
+    .setCollected(cards, true)
+    .catch((cause) => console.error('Failed to collect the cards of an exam:', cause));
+}
+
+const answersByOrdinal = (paper: ExamPaper): Answers =>
+  Object.fromEntries(paper.answers.map(({ ordinal, answer }) => [ordinal, answer]));

@@ -1,0 +1,73 @@
+import { createRoot } from 'solid-js';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createStudyPlan, type StudyPlan } from './studyPlan.ts';
+
+type Month = { year: number; month: number };
+
+/** Calls that wait for their answer, oldest first. */
+let months: { asked: Month; answer: () => void }[];
+let saves: { cells: number[]; answer: () => void }[];
+let plan: StudyPlan;
+let leave: () => void;
+
+const turn = () => new Promise((resolve) => setTimeout(resolve));
+
+beforeEach(() => {
+  months = [];
+  saves = [];
+  vi.setSystemTime(new Date(2026, 11, 30, 12));
+  vi.stubGlobal('desktopAPI', {
+    onScheduleChanged: () => () => {},
+    schedule: {
+      overview: (asked: Month) =>
+        new Promise((resolve) => {
+          const answer = () =>
+            resolve({ goals: [], slots: { cells: [] }, weeks: [], summary: { review_cards: asked.month } });
+          months.push({ asked, answer });
+        }),
+    },
+    goal: {
+      courses: async () => [],
+      setSlots: (cells: number[]) =>
+        new Promise((resolve) => saves.push({ cells, answer: () => resolve(true) })),
+    },
+  });
+  createRoot((dispose) => {
+    leave = dispose;
+    plan = createStudyPlan();
+  });
+});
+afterEach(() => {
+  leave();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+it('shows the month of its title, whichever answer comes last', async () => {
+  plan.moveMonth(1);
+  plan.moveMonth(1);
+  expect(plan.month()).toBe('2027-02');
+  expect(months.map(({ asked }) => asked)).toEqual([
+    { year: 2026, month: 12 },
+    { year: 2027, month: 1 },
+    { year: 2027, month: 2 },
+  ]);
+  for (const index of [2, 1, 0]) months[index]!.answer();
+  await turn();
+  expect(plan.monthSummary()).toEqual({ review_cards: 2 });
+  plan.moveMonth(-1);
+  expect(plan.monthSummary()).toBeUndefined();
+});
+
+it('keeps every click on a half hour, however slow the way to the host is', async () => {
+  months[0]!.answer();
+  await turn();
+  for (const cell of [16, 17, 40]) void plan.saveSlots([...plan.slots(), cell]);
+  expect(plan.slots()).toEqual([16, 17, 40]);
+  saves[0]!.answer();
+  await turn();
+  months.at(-1)!.answer();
+  await turn();
+  expect(saves.map(({ cells }) => cells)).toEqual([[16], [16, 17, 40]]);
+  expect(plan.slots()).toEqual([16, 17, 40]);
+});

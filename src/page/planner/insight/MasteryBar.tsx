@@ -1,0 +1,31 @@
+import { For } from 'solid-js';
+import type { MasteryState } from '../../../shared/records/flashcard.ts';
+import type { NodeInsight } from '../../../shared/records/insight.ts';
+
+const SEGMENTS: [MasteryState, string][] = [
+  ['strong', '都还记得'],
+  ['growing', '记得七成上下'],
+  ['weak', '忘得比较多'],
+  ['unpracticed', '卡还没练过'],
+  ['muted', '卡都没排进复习'],
+  ['uncarded', '还没有卡'],
+];
+
+/** The map at a glance: how much of it is held how well. */
+export function MasteryBar(props: { points: readonly NodeInsight[] }) {
+  const count = (state: MasteryState) =>
+    props.points.filter(({ mastery, no_cards }) => mastery === state && !no_cards).length;
+  return (
+    <div class="mastery-bar" aria-hidden="true">
+      <For each={SEGMENTS.filter(([state]) => count(state) > 0)}>
+        {([state, label]) => (
+          <span
+            data-level={state}
+            style={{ 'flex-grow': count(state) }}
+            title={`${label} ${count(state)} 个`}
+          />
+        )}
+      </For>
+    </div>
+  );
+}

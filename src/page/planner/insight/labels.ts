@@ -1,0 +1,53 @@
+/** Puts the readings of a knowledge point into words. */
+import type { NextAction, NodeInsight } from '../../../shared/records/insight.ts';
+
+/** In the order in which the groups are shown. */
+export const INSIGHT_GROUPS: { action: NextAction; title: string; note: string }[] = [
+  { action: 'add_cards', title: '先给它们出卡', note: '名下还没有能练的卡，出完就进复习队列。' },
+  { action: 'review', title: '现在能练的', note: '有卡到期或还没练过，答一轮就把读数拉回来。' },
+  {
+    action: 'check_gaps',
+    title: '还没查过缺哪些角度',
+    note: '查一次就知道这个知识点还缺哪些角度，一个点只问一次。',
+  },
+  { action: 'exam', title: '练稳了，可以来考', note: '这些点都记牢了，考试就考它们。' },
+  { action: 'nothing', title: '都练到了', note: '接着按到期复习就行。' },
+];
+
+export const INSIGHT_ACTION_LABELS: Record<NextAction, string> = {
+  add_cards: '出卡',
+  review: '去复习',
+  check_gaps: '查考点',
+  exam: '去考试',
+  nothing: '',
+};
+
+export function describeMastery({ mastery, fresh }: Pick<NodeInsight, 'mastery' | 'fresh'>): string {
+  return {
+    uncarded: '还没有卡',
+    muted: '卡都没排进复习',
+    unpracticed: `卡还没练过（${fresh} 张新的）`,
+    weak: '忘得比较多',
+    growing: '记得七成上下',
+    strong: '都还记得',
+  }[mastery];
+}
+
+export function describeCoverage({
+  card_level,
+  coverage,
+}: Pick<NodeInsight, 'card_level' | 'coverage'>): string {
+  return {
+    exempt: '已标为无需卡片',
+    none: '没卡可练',
+    unchecked: '没查过缺哪些角度',
+    stale: '查过之后又动过卡',
+    gaps: `还缺 ${coverage?.missing ?? 0} 个角度`,
+    enough: '角度都考到了',
+  }[card_level];
+}
+
+/** Empty for a point that no exam has marked. */
+export function describeExams({ exam: { sittings, mean } }: Pick<NodeInsight, 'exam'>): string {
+  return mean === null ? '' : `考过 ${sittings} 场，平均 ${Math.round(mean * 10) / 10}/10`;
+}
