@@ -1,0 +1,83 @@
+import { createRoot } from 'solid-js';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
+import { getReviewCard } from '../../db/cards/reviewCards.ts';
+import { insertFlashcard } from '../../db/flashcards.ts';
+import { getDatabase } from '../../db/index.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
+import { courseChoices } from './cardFilter.ts';
+import { createManagedCards, type ManagedCards } from './managedCards.ts';
+
+let host: TestHost;
+let all: ManagedCards;
+let leave: () => void;
+beforeEach(async () => {
+  host = startTestHost();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  getDatabase().exec(
+    `INSERT INTO learning_courses (kb_id, name, created_at, updated_at) VALUES (1, 'Biology', 1, 1), (2, '', 1, 1)`,
+  );
+  const card = { question_type: 'true_false', back: '因为' };
+  insertFlashcard({ ...card, front: '水从哪里来？' });
+  insertFlashcard({ ...card, front: '光反应', course_id: 1, collected: 1 });
+  insertFlashcard({ ...card, front: '暗反应', course_id: 2, importance: 0 });
+  createRoot((dispose) => {
+    leave = dispose;
+    all = createManagedCards();
+  });
+  await eventually(() => expect(all.cards()).toHaveLength(3));
+});
+afterEach(() => {
+  leave();
+  vi.restoreAllMocks();
+});
+
+it('finds cards by their words, their course and whether they are collected', () => {
+  expect(courseChoices(all.cards()!)).toEqual([
+    [2, '课程 #2'],
+    [1, 'Biology'],
+    ['manual', '自己整理'],
+  ]);
+  const listed = (wanted: Parameters<typeof all.narrow>[0]) => {
+    all.narrow({ text: '', course: 'all', collection: 'all', ...wanted });
+    return all.listed();
+  };
+  expect(listed({})).toEqual([3, 2, 1]);
+  expect(listed({ text: ' BIO ' })).toEqual([2]);
+  expect(listed({ text: '水', collection: 'uncollected' })).toEqual([1]);
+  expect(listed({ course: 'manual' })).toEqual([1]);
+  expect(listed({ course: 2, collection: 'collected' })).toEqual([]);
+});
+
+it('does what was chosen to the selected cards, and then selects none', async () => {
+  all.toggle(3);
+  all.toggleAll();
+  expect(all.chosen()).toEqual([3, 2, 1]);
+  await all.collectChosen(true);
+  expect([all.notice(), all.chosen()]).toEqual(['已收藏 2 张：这些卡排进复习，到期就在复习页上来。', []]);
+  expect(all.cards()!.map(({ collected }) => collected)).toEqual([1, 1, 1]);
+  all.toggleAll();
+  await all.collectChosen(true);
+  expect(all.notice()).toBe('这一批都已经收进复习了。');
+
+  all.toggle(1);
+  all.askToDelete();
+  expect(all.deleting()).toBe(1);
+  all.toggle(2);
+  expect(all.deleting()).toBe(0);
+  await all.deleteChosen();
+  expect([all.notice(), all.listed()]).toEqual(['已删除 2 张闪卡，其答疑记录一并清除。', [3]]);
+});
+
+it('changes one card, or says why not', async () => {
+  const card = () => all.byId().get(3)!;
+  await all.setImportance(card(), 0);
+  expect(all.notice()).toBe('');
+  await all.setImportance(card(), 2);
+  expect(all.notice()).toBe('已归入「需掌握」，这张卡回到复习队列');
+  host.fail('review:setCollected');
+  await all.toggleCollected(card());
+  expect([all.error(), all.notice(), card().collected]).toEqual(['没连上', '', 0]);
+  await all.toggleCollected(card());
+  expect([all.error(), card().collected, getReviewCard(3)!.collected]).toEqual(['', 1, 1]);
+});

@@ -1,0 +1,103 @@
+import { createRoot } from 'solid-js';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
+import { getReviewCard } from '../../db/cards/reviewCards.ts';
+import { insertFlashcard } from '../../db/flashcards.ts';
+import { type CardRound, createCardRound, type ReviewedNode } from './cardRound.ts';
+
+let host: TestHost;
+let ids: number[];
+let isSourceThere: boolean;
+let leave = () => {};
+beforeEach(() => {
+  host = startTestHost();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  isSourceThere = true;
+  ids = ['一', '二', '三'].map(
+    (front, index) =>
+      insertFlashcard({
+        front,
+        back: '因为',
+        question_type: 'true_false',
+        correct_answer: '对',
+        node_id: index + 1,
+        collected: index < 2,
+      }).id,
+  );
+});
+afterEach(() => {
+  leave();
+  vi.restoreAllMocks();
+});
+
+async function startRound(node: ReviewedNode | null = null): Promise<CardRound> {
+  const round = createRoot((dispose) => {
+    leave = dispose;
+    return createCardRound(node, async () => isSourceThere);
+  });
+  await round.load();
+  return round;
+}
+const repetitions = () => ids.map((id) => getReviewCard(id)?.repetitions);
+
+it('grades a wrong answer at once; a right one waits for what the learner says', async () => {
+  const round = await startRound();
+  expect(round.cards().map(({ front }) => front)).toEqual(['一', '二']);
+  await round.choose('错');
+  expect(round.answer()).toMatchObject({ correct: false, rating: 1, nextDue: '今天到期' });
+  await round.choose('对');
+  round.advance();
+  await round.choose('对');
+  expect([repetitions(), round.answer()!.rating]).toEqual([[1, 0, 0], null]);
+  await round.grade(4);
+  expect([repetitions(), round.current(), round.graded().length]).toEqual([[1, 1, 0], undefined, 2]);
+});
+
+it('asks again before a high grade when the answer was looked up', async () => {
+  const round = await startRound();
+  await round.peek(round.current()!);
+  await round.choose('对');
+  await round.grade(3);
+  expect([round.pendingGrade(), repetitions()[0]]).toEqual([3, 0]);
+  round.cancelGrade();
+  await round.grade(4);
+  await round.grade(4);
+  expect([round.index(), repetitions()[0]]).toEqual([1, 1]);
+
+  isSourceThere = false;
+  await round.peek(round.current()!);
+  expect(round.error()).toBe('这张卡的出处知识点已经不在思维导图上了');
+  await round.choose('对');
+  await round.grade(3);
+  expect(repetitions()[1]).toBe(1);
+});
+
+it('keeps the card as it was when the host is away', async () => {
+  const round = await startRound();
+  host.fail('review:grade');
+  await round.choose('错');
+  expect([round.answer(), round.error()]).toEqual([undefined, '评分保存失败']);
+  await round.choose('错');
+  expect([round.answer()?.rating, round.error()]).toEqual([1, '']);
+});
+
+it('a deleted card leaves the round to its neighbour, and one that is unimportant stays until the end', async () => {
+  const round = await startRound();
+  await round.setImportance(round.current()!, 0);
+  expect([round.cards().length, round.current()!.importance]).toEqual([2, 0]);
+  round.moveTo(1);
+  await round.remove(round.current()!);
+  expect([round.current()?.id, getReviewCard(ids[1]!)]).toEqual([ids[0], null]);
+  await round.remove(round.current()!);
+  expect(round.cards()).toEqual([]);
+});
+
+it('reviews one node, due or not, and tells a node without cards from one whose cards wait to be collected', async () => {
+  await desktopAPI.review.grade({ card_id: ids[0]!, rating: 4 });
+  const round = await startRound({ id: 1, title: '点' });
+  expect(round.cards().map(({ id }) => id)).toEqual([ids[0]]);
+  await round.showAllDue();
+  expect([round.node(), round.cards().map(({ id }) => id)]).toEqual([null, [ids[1]]]);
+  expect((await startRound({ id: 3, title: '点' })).isAsleep()).toBe(true);
+  expect((await startRound({ id: 9, title: '点' })).isAsleep()).toBe(false);
+});
