@@ -1,7 +1,9 @@
 /** What someone who has learned for years asks about himself: his maps, his next exam, the days to come. */
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { nodeStats, stats } from '../src/cards/due.ts';
 import { cardRetrievability } from '../src/cards/fsrs.ts';
-import { listMapCards } from '../src/db/cards/reviewCards.ts';
+import { grade } from '../src/cards/grade.ts';
+import { listCards, listDue, listMapCards } from '../src/db/cards/reviewCards.ts';
 import { closeDatabase, getDatabase } from '../src/db/index.ts';
 import { listMaps } from '../src/practice/exam/maps.ts';
 import { setSlots } from '../src/practice/goals/goals.ts';
@@ -14,6 +16,7 @@ const MAPS = 60;
 const NODES = 30_000;
 const DECK_KB = 10;
 const CARDS = 50_000;
+const ROUND = 200;
 const GOALS = 5;
 const LESSONS_OF_A_GOAL = 60;
 
@@ -23,6 +26,7 @@ export async function benchPractice(): Promise<void> {
     closeDatabase();
     console.log(`Practice: ${CARDS} cards on ${NODES} nodes with decks of ${DECK_KB} KB`);
     await summaries();
+    measureReview();
     await measureSummaries();
     measure('exams of all maps', listMaps, 400);
     measure(`the points of a map of ${NODES / MAPS} nodes`, () => list(MAPS / 2), 50);
@@ -31,6 +35,17 @@ export async function benchPractice(): Promise<void> {
     const now = new Date();
     measure('how well each card is remembered', () => cards.map((card) => cardRetrievability(card, now)), 60);
   });
+}
+
+function measureReview(): void {
+  const [first] = listDue(ROUND);
+  measure(`a round of ${ROUND} due cards`, () => listDue(ROUND), 50);
+  measure('the newest 2000 cards', () => listCards({}), 50);
+  measure('a grade, safe on the disk', () => grade(first!.id, 3), 20);
+  // The title bar and every open map ask after each grade.
+  stats();
+  measure('what is due, now and in a week', () => stats(), 40);
+  measure(`the cards of a map of ${NODES / MAPS} nodes`, () => nodeStats(MAPS / 2), 10);
 }
 
 /** The host answers other calls meanwhile. */
