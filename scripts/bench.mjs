@@ -3,5 +3,5 @@ import { buildOutdated } from './build.mjs';
 import { installMissing } from './install.mjs';
 
 installMissing();
-buildOutdated(['host']);
+buildOutdated();
 await import('../dist/host/bench.js');

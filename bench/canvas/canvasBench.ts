@@ -5,8 +5,12 @@ import type { TreeItem } from '../../src/shared/records/mindmap.ts';
 
 /** Milliseconds, and a count of frames. */
 export interface Figures {
+  /** All cards on a bare canvas, by which the others are judged. */
+  bare: number;
   firstPicture: number;
   click: number;
+  fold: number;
+  unfold: number;
   frame: number;
   framesAtRest: number;
 }

@@ -1,6 +1,7 @@
 /** Takes the times of a canvas from inside its page. */
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
 import { keyed } from '../../src/page/canvas/stores.ts';
+import { drawBareCards } from './bareCanvas.ts';
 import type { Figures } from './canvasBench.ts';
 import { generateMap } from './generatedMap.ts';
 
@@ -64,6 +65,13 @@ export async function measureCanvas(engine: CanvasEngine, count: number): Promis
     moves.push(...frames);
   }
 
+  const folds = { 0: [] as number[], 1: [] as number[] };
+  for (const collapsed of [1, 0, 1, 0, 1, 0] as const) {
+    folds[collapsed].push(await untilDrawn(() => engine.foldAll(collapsed)));
+    await wait(500);
+    moves.push(...frames);
+  }
+
   frames.length = 0;
   for (let i = 0; i < 60; i++) {
     const { zoom, panX, panY } = cv.canvasState;
@@ -76,7 +84,15 @@ export async function measureCanvas(engine: CanvasEngine, count: number): Promis
   await wait(500);
   frames.length = 0;
   await wait(1000);
-  return { firstPicture, click: median(clicks), frame: most(moves), framesAtRest: frames.length };
+  return {
+    bare: drawBareCards(count),
+    firstPicture,
+    click: median(clicks),
+    fold: median(folds[1]),
+    unfold: median(folds[0]),
+    frame: most(moves),
+    framesAtRest: frames.length,
+  };
 }
 
 /** A closed card near the middle of the view, by the corner that stays where it is. */
