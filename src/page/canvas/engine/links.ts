@@ -3,15 +3,7 @@
 import { circlePath, strokeWith } from '../brush.ts';
 import { drawLabelButton } from '../card/controls.ts';
 import { fitTextWithEllipsis } from '../chart/texts.ts';
-import {
-  clamp,
-  type Rect,
-  rectsMeet,
-  rightMiddle,
-  type Size,
-  toScreenPoint,
-  type View,
-} from '../geometry.ts';
+import { clamp, type Rect, rightMiddle, type Size, toScreenPoint, type View } from '../geometry.ts';
 import type { ReorderPosition } from '../stores.ts';
 import { activeCanvasTheme } from '../theme.ts';
 import type { SceneEdge } from './scene.ts';
@@ -86,11 +78,20 @@ function traceEdge(context: CanvasRenderingContext2D, from: Rect, to: Rect): voi
   context.bezierCurveTo(middle, y, middle, endY, to.x, endY);
 }
 
-/** The box that holds an edge's curve, since its control points lie between its ends. */
-function edgeBox(from: Rect, to: Rect): Rect {
-  const { x, y } = rightMiddle(from);
+/**
+ * Whether the box around an edge's curve, whose control points lie between its ends, is in view. Asked of every edge of
+ * the map in every frame, so it makes no objects.
+ */
+function isEdgeInView(from: Rect, to: Rect, inView: Rect): boolean {
+  const startX = from.x + from.w;
+  const startY = from.y + from.h / 2;
   const endY = to.y + to.h / 2;
-  return { x: Math.min(x, to.x), y: Math.min(y, endY), w: Math.abs(to.x - x), h: Math.abs(endY - y) };
+  return (
+    Math.min(startX, to.x) <= inView.x + inView.w &&
+    Math.max(startX, to.x) >= inView.x &&
+    Math.min(startY, endY) <= inView.y + inView.h &&
+    Math.max(startY, endY) >= inView.y
+  );
 }
 
 /** Draws every edge whose curve can be seen. The one that leads to a dragged card is faint. */
@@ -102,7 +103,7 @@ export function drawEdges(
   draggedId: string | null,
 ): void {
   for (const { edge, parent, child } of edges) {
-    if (!rectsMeet(edgeBox(parent.box, child.box), inView)) continue;
+    if (!isEdgeInView(parent.box, child.box, inView)) continue;
     const style = parseEdgeStyle(edge.style);
     context.globalAlpha = child.id === draggedId ? 0.35 : 1;
     context.strokeStyle = style.color ?? activeCanvasTheme().edge;

@@ -21,8 +21,6 @@ interface TextLines {
 interface PreparedText {
   text: string;
   font: string;
-  /** The width in one line. */
-  width: number;
 }
 
 /** A line as wide as the text must not break because the widths were added in another order. */
@@ -31,31 +29,27 @@ const ROUNDING = 0.01;
 /** Makes every run of blanks and line feeds one blank. */
 export function prepareCardText(text: string, font: string): PreparedText {
   const collapsed = /[\t\n\f\r]|^ | $| {2}/.test(text) ? text.replace(/[ \t\n\f\r]+/g, ' ').trim() : text;
-  return { text: collapsed, font, width: measureTextWidth(collapsed, font) };
+  return { text: collapsed, font };
 }
 
 export function layoutTextLines(prepared: PreparedText, maxWidth: number, lineHeight: number): TextLines {
-  const lines = linesOf(prepared, maxWidth + ROUNDING);
+  const { text, font } = prepared;
+  const breakText = isPlainText(text) ? breakPlainText : breakAnyText;
+  const lines = breakText(text, font, maxWidth + ROUNDING);
   return { lineCount: lines.length, height: lines.length * lineHeight, lines };
-}
-
-function linesOf({ text, font, width }: PreparedText, maxWidth: number): TextLine[] {
-  if (!text) return [];
-  if (width <= maxWidth) return [{ text, width }];
-  const lines = isPlainText(text) ? breakPlainText(text, font, maxWidth) : breakAnyText(text, font, maxWidth);
-  return lines.map((line) => ({ text: line, width: measureTextWidth(line, font) }));
 }
 
 const LAST_ASCII = 0x7e;
 
-function breakPlainText(text: string, font: string, maxWidth: number): string[] {
+function breakPlainText(text: string, font: string, maxWidth: number): TextLine[] {
   const widths = fontWidths(font);
-  const lines: string[] = [];
+  const lines: TextLine[] = [];
   let start = 0;
   while (start < text.length) {
-    const end = lineEnd(text, start, widths, maxWidth);
-    lines.push(text.slice(start, end));
-    start = text.charCodeAt(end) === BLANK ? end + 1 : end;
+    const line = firstLine(text, start, widths, maxWidth);
+    lines.push(line);
+    start += line.text.length;
+    if (text.charCodeAt(start) === BLANK) start++;
   }
   return lines;
 }
@@ -63,9 +57,10 @@ function breakPlainText(text: string, font: string, maxWidth: number): string[] 
 /** More characters than fit on any line. */
 const LONG_WORD = 300;
 
-/** The last place to break before the text outgrows the line, else where its one long word does. */
-function lineEnd(text: string, start: number, widths: FontWidths, maxWidth: number): number {
+/** Up to the last place to break before the text outgrows the line, else to where its one long word does. */
+function firstLine(text: string, start: number, widths: FontWidths, maxWidth: number): TextLine {
   let end = start;
+  let width = 0;
   // What lies before the word that ends at `i`.
   let settled = 0;
   let wordStart = start;
@@ -78,12 +73,16 @@ function lineEnd(text: string, start: number, widths: FontWidths, maxWidth: numb
     }
     const isLong = i - end > LONG_WORD;
     if (!isLong && (code === BLANK || !canBreakBetween(code, text.charCodeAt(i + 1)))) continue;
-    if (isLong || settled + wordWidth(text, wordStart, i + 1, widths) > maxWidth) {
-      return end > start ? end : longWordEnd(text, start, widths.font, maxWidth);
+    const next = isLong ? Number.POSITIVE_INFINITY : settled + wordWidth(text, wordStart, i + 1, widths);
+    if (next > maxWidth) {
+      return end > start
+        ? { text: text.slice(start, end), width }
+        : longWord(text, start, widths.font, maxWidth);
     }
     end = i + 1;
+    width = next;
   }
-  return end;
+  return { text: text.slice(start, end), width };
 }
 
 /** Behind the last character there is always a break. */
@@ -94,15 +93,21 @@ function canBreakBetween(before: number, after: number): boolean {
   return after === BLANK || before > LAST_ASCII || after > LAST_ASCII;
 }
 
-function longWordEnd(text: string, start: number, font: string, maxWidth: number): number {
+/** As much of a word as fits on a line, and at least one character. */
+function longWord(text: string, start: number, font: string, maxWidth: number): TextLine {
   let end = start;
   let width = 0;
-  do width += measureTextWidth(text.charAt(end++), font);
-  while (width + measureTextWidth(text.charAt(end), font) <= maxWidth && end < text.length);
-  return end;
+  let next = measureTextWidth(text.charAt(end), font);
+  do {
+    width += next;
+    next = measureTextWidth(text.charAt(++end), font);
+  } while (end < text.length && width + next <= maxWidth);
+  return { text: text.slice(start, end), width };
 }
 
-function breakAnyText(text: string, font: string, maxWidth: number): string[] {
+function breakAnyText(text: string, font: string, maxWidth: number): TextLine[] {
+  const whole = { text, width: measureTextWidth(text, font) };
+  if (whole.width <= maxWidth) return [whole];
   const lines: string[] = [];
   let line = '';
   const fits = (piece: string) => measureTextWidth(piece.trimEnd(), font) <= maxWidth;
@@ -116,5 +121,6 @@ function breakAnyText(text: string, font: string, maxWidth: number): string[] {
       line += piece;
     }
   }
-  return line ? [...lines, line] : lines;
+  if (line) lines.push(line);
+  return lines.map((each) => ({ text: each, width: measureTextWidth(each, font) }));
 }

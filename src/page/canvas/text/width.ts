@@ -10,6 +10,8 @@ export interface FontWidths {
   /** Of every Chinese character: they are as wide as high in all fonts, and the browser is slow to look each one up. */
   ideograph: number;
   blank: number;
+  /** Of the words of one character, mostly marks, by its code. */
+  characters: Map<number, number>;
   words: Map<string, number>;
 }
 
@@ -53,7 +55,8 @@ export function measureTextWidth(text: string, font: string): number {
 export function fontWidths(font: string): FontWidths {
   let widths = tables.get(font);
   if (!widths) {
-    widths = { font, ideograph: measure('国', font), blank: measure(' ', font), words: new Map() };
+    const [ideograph, blank] = [measure('国', font), measure(' ', font)];
+    widths = { font, ideograph, blank, characters: new Map(), words: new Map() };
     tables.set(font, widths);
   }
   return widths;
@@ -71,9 +74,19 @@ function isIdeograph(code: number): boolean {
 
 /** Of the word that lies between two places of a text. */
 export function wordWidth(text: string, start: number, end: number, widths: FontWidths): number {
+  if (end - start === 1) return characterWidth(text.charCodeAt(start), widths);
   let width = 0;
   for (let from = start; from < end; from += LONGEST_WORD) {
     width += widthOf(text.slice(from, Math.min(end, from + LONGEST_WORD)), widths);
+  }
+  return width;
+}
+
+function characterWidth(code: number, { font, characters }: FontWidths): number {
+  let width = characters.get(code);
+  if (width === undefined) {
+    width = measure(String.fromCharCode(code), font);
+    characters.set(code, width);
   }
   return width;
 }
