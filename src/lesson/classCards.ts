@@ -30,12 +30,15 @@ export function insertClassCards(
       correct_answer: correctAnswer,
       importance,
     });
-  return getDatabase().transaction(() =>
+  const questions = getDatabase().transaction(() =>
     cards.map((card) => {
       const { id: card_id, front, options, node_id } = insert(card);
       return { card_id, front, question_type: card.questionType, options, node_id };
     }),
   )();
+  // The map shows how many cards each node has.
+  broadcast('review:changed', { card_id: 0, rating: 0 });
+  return questions;
 }
 
 /** When a class ends: what was hard in it comes back later. Goes on by itself and never fails. */
@@ -58,7 +61,6 @@ export async function makeSessionCards(session: LearningSession): Promise<void> 
     if (cards.length === 0) return;
     insertClassCards(session, lesson, cards);
     log.info(`[LearningController] 下课，会话 ${session.id} 出了 ${cards.length} 张巩固卡`);
-    broadcast('review:changed', { card_id: 0, rating: 0 });
   } catch (error) {
     log.warn(`[LearningController] 下课巩固卡出失败，这一课没有额外卡片：${errorMessage(error)}`);
   }

@@ -54,11 +54,9 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
     scope.attachCanvas(ready);
   }
 
-  createEffect(() => {
-    // On a phone the panel covers all: the middle is what is seen when it folds.
-    if (isNarrow()) engine()?.setCoveredSides(0, 0);
-    else engine()?.setCoveredSides(EDGE, rightInset());
-  });
+  /** On a phone the panel covers all: the map is laid out for the time when it is folded. */
+  const coveredRight = () => (isNarrow() ? EDGE : rightInset());
+  createEffect(() => engine()?.setCoveredSides(EDGE, coveredRight()));
 
   onMount(() => {
     scope.setForeground(true);
@@ -70,7 +68,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   });
 
   return (
-    <main class="review-page" style={{ '--right-inset': `${rightInset()}px` }}>
+    <main class="review-page" style={{ '--right-inset': `${coveredRight()}px` }}>
       <MindmapCanvas ws={canvasScope} onEngineReady={attachEngine} />
       <Show when={map.error()}>
         <div class="review-map-error floating">
