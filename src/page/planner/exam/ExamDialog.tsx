@@ -26,7 +26,7 @@ export function ExamDialog(props: ExamDialogProps) {
   return (
     <Modal
       title={`考试 · ${props.mindmapTitle}`}
-      class="exam-dialog modal-whole"
+      class={`exam-dialog ${['paper', 'result'].includes(sitting.phase()) ? 'modal-whole' : ''}`}
       onClose={props.onClose}
       closeOnEscape
       footer={
