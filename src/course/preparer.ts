@@ -5,6 +5,7 @@
 import { askModel } from '../ai/askModel.ts';
 import { lessonPlan } from '../ai/prompts/learning/lessonPreparation.ts';
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
+import { joinWork } from '../base/joinWork.ts';
 import { getLesson, saveLessonPlan, setLessonPlanStatus } from '../db/course/lessons.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -31,12 +32,7 @@ export function isPrepared({ plan_status, lesson_plan }: Lesson): boolean {
 export async function prepare(lessonId: number): Promise<Lesson | null> {
   const lesson = getLesson(lessonId);
   if (!lesson || isPrepared(lesson)) return lesson;
-  let preparation = preparations.get(lessonId);
-  if (!preparation) {
-    preparation = makePlan(lesson).finally(() => preparations.delete(lessonId));
-    preparations.set(lessonId, preparation);
-  }
-  await preparation;
+  await joinWork(preparations, lessonId, () => makePlan(lesson));
   return getLesson(lessonId);
 }
 

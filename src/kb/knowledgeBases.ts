@@ -1,3 +1,4 @@
+import { joinWork } from '../base/joinWork.ts';
 import { isFtsAvailable } from '../db/index.ts';
 import { deleteKnowledgeBaseRows, insertKnowledgeBase, refreshKbCounts } from '../db/knowledge/bases.ts';
 import { getDocument, getDocumentPath, listDocuments, setDocumentStatus } from '../db/knowledge/documents.ts';
@@ -37,12 +38,7 @@ const reindexings = new Map<number, Promise<ReindexResult>>();
 
 /** Reads and embeds every document anew, one after the other. Whoever asks meanwhile waits for the same work. */
 export function reindexKnowledgeBase(kbId: number): Promise<ReindexResult> {
-  let reindexing = reindexings.get(kbId);
-  if (!reindexing) {
-    reindexing = reindex(kbId).finally(() => reindexings.delete(kbId));
-    reindexings.set(kbId, reindexing);
-  }
-  return reindexing;
+  return joinWork(reindexings, kbId, () => reindex(kbId));
 }
 
 async function reindex(kbId: number): Promise<ReindexResult> {

@@ -1,3 +1,4 @@
+import { joinWork } from '../base/joinWork.ts';
 import { refreshKbCounts } from '../db/knowledge/bases.ts';
 import { getDocument, getDocumentPath, setChunkCount, setDocumentStatus } from '../db/knowledge/documents.ts';
 import { replacePassages } from '../db/knowledge/passages.ts';
@@ -19,12 +20,7 @@ export function isBeingRead(docId: number): boolean {
  * its file was moved or is locked. Whoever asks while it is being read waits for that reading.
  */
 export function ingestDocument(docId: number): Promise<void> {
-  let reading = readings.get(docId);
-  if (!reading) {
-    reading = read(docId).finally(() => readings.delete(docId));
-    readings.set(docId, reading);
-  }
-  return reading;
+  return joinWork(readings, docId, () => read(docId));
 }
 
 async function read(docId: number): Promise<void> {

@@ -8,7 +8,7 @@ import type { StudyPlan } from './studyPlan.ts';
 /** What one day holds, from the first minute to the last. */
 export function DayPanel(props: { ref: HTMLElement; day: string; plan: StudyPlan }) {
   return (
-    <section ref={props.ref} class="goals-panel sheet goals-today">
+    <section ref={props.ref} class="goals-panel sheet">
       <Show
         when={props.plan.days().get(props.day)}
         fallback={<p>{props.plan.overview() && '这个月还没排到，翻到本月或点一天看看。'}</p>}

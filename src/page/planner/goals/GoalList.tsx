@@ -35,6 +35,9 @@ export function GoalList(props: { plan: StudyPlan }) {
         </ul>
       </Show>
       <AddGoal plan={props.plan} />
+      <Show when={props.plan.courses()?.length === 0}>
+        <p>课程来自知识库：先到那里上传文档，再点「划课」。</p>
+      </Show>
     </section>
   );
 }

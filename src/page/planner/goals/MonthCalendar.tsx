@@ -94,7 +94,8 @@ function DayContent(props: { day: CalendarDay; plan: StudyPlan }) {
               style={{ '--course': courseColor(props.plan, lesson.course_id) }}
             >
               <span>{lesson.course_name}</span>
-              <span> · {lesson.lesson_title}</span>
+              <span> · </span>
+              <span>{lesson.lesson_title}</span>
             </span>
           )}
         </For>
