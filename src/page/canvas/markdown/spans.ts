@@ -1,7 +1,7 @@
 /** From inline Markdown to spans of one look each, and from spans to lines. */
 import type { Token, Tokens } from 'marked';
 import { splitGraphemes } from '../text/graphemes.ts';
-import { belongTogether } from '../text/marks.ts';
+import { belongTogether, outerMarks } from '../text/marks.ts';
 import { measureTextWidth } from '../text/width.ts';
 import type { MarkdownLine, TextSpan } from './model.ts';
 import {
@@ -104,7 +104,7 @@ export function wrapSpans(
   marker?: TextSpan,
 ): MarkdownLine[] {
   const lines: MarkdownLine[] = [];
-  let current: Piece[] = marker ? [wholePiece(marker)] : [];
+  let current: Piece[] = marker ? [pieceOf(marker, marker.text)] : [];
   const end = () => current.reduce((x, piece) => x + piece.width, indent);
   const closeLine = () => {
     const spans = joinPieces(current);
@@ -129,34 +129,44 @@ export function wrapSpans(
 
 function piecesOf(spans: readonly TextSpan[], room: number, firstRoom: number): Piece[] {
   return spans.flatMap((span, index) => {
-    const whole = wholePiece(span);
-    const next = spans[index + 1];
-    // The mark that follows must fit on the same line.
-    const [mark] = next && belongTogether(Number.NaN, next.text.charCodeAt(0)) ? next.text : '';
-    const width = whole.width + (mark ? measureTextWidth(mark, next!.font) : 0);
-    return width > (index === 0 ? firstRoom : room) ? charactersOf(span) : [whole];
+    // Marks at the ends go with the spans beside this one, and leave it where it is.
+    const [closers, inner, openers] = span.isCode ? ['', span.text, ''] : outerMarks(span.text);
+    const whole = pieceOf(span, inner);
+    const width = whole.width + widthOfMarkBefore(spans[index + 1]);
+    return [
+      ...charactersOf(span, closers),
+      ...(width > (index === 0 ? firstRoom : room) ? charactersOf(span, inner) : [whole]),
+      ...charactersOf(span, openers),
+    ].filter((piece) => piece.text);
   });
 }
 
-function wholePiece(span: TextSpan): Piece {
-  return { span, text: span.text, width: spanAdvance(span) };
+/** The mark with which a span begins must fit on the line of the text before it. */
+function widthOfMarkBefore(next: TextSpan | undefined): number {
+  const [mark] = next && !next.isCode ? outerMarks(next.text)[0] : '';
+  return mark ? measureTextWidth(mark, next!.font) : 0;
 }
 
-function charactersOf(span: TextSpan): Piece[] {
-  return splitGraphemes(span.text).map((text) => ({ span, text, width: measureTextWidth(text, span.font) }));
+function pieceOf(span: TextSpan, text: string): Piece {
+  return { span, text, width: measureTextWidth(text, span.font) };
+}
+
+function charactersOf(span: TextSpan, text: string): Piece[] {
+  return splitGraphemes(text).map((char) => pieceOf(span, char));
 }
 
 /** How much of a full line stays on it: all, or less when its end belongs to what comes next. */
 function breakBefore(next: Piece, line: readonly Piece[]): number {
   let end = line.length;
   let after = next;
-  while (end > 0 && belongTogether(lastCode(line[end - 1]!), after.text.charCodeAt(0))) after = line[--end]!;
+  while (end > 0 && belongTogether(endCode(line[end - 1]!, -1), endCode(after, 0))) after = line[--end]!;
   // A line of nothing but marks is cut anywhere.
   return end || line.length;
 }
 
-function lastCode({ text }: Piece): number {
-  return text.charCodeAt(text.length - 1);
+/** The code of the first or the last character. Signs in code are no marks. */
+function endCode({ span, text }: Piece, at: 0 | -1): number {
+  return span.isCode ? Number.NaN : text.charCodeAt(at === 0 ? 0 : text.length - 1);
 }
 
 /** Makes spans again of the pieces of a line. */

@@ -30,3 +30,12 @@ export function isPlainText(text: string): boolean {
 export function belongTogether(before: number, after: number): boolean {
   return kinds[after] === CLOSER || kinds[before] === OPENER;
 }
+
+/** A text cut into the closers with which it begins, the openers with which it ends, and what lies between. */
+export function outerMarks(text: string): [closers: string, inner: string, openers: string] {
+  let start = 0;
+  let end = text.length;
+  while (kinds[text.charCodeAt(start)] === CLOSER) start++;
+  while (end > start && kinds[text.charCodeAt(end - 1)] === OPENER) end--;
+  return [text.slice(0, start), text.slice(start, end), text.slice(end)];
+}
