@@ -12,6 +12,7 @@ import { byLikeness } from './textAnswers.ts';
 
 export const TALK_ANSWERS: Answer[] = [
   { fits: /^\[用户\]/, answer: talk },
+  { fits: /^【整理这一段】/, answer: (_, messages) => ({ node_proposals: cardsOf(messages) }) },
   { fits: /^\{"mindmap_tree"/, answer: tidy },
 ];
 
@@ -21,9 +22,7 @@ const slidesOf = ({ slides, children = [] }: SampleNode): SampleSlide[] => [
 ];
 const SLIDES = [...ANSWER, ...[...PHOTOSYNTHESIS_MAP, ...EXPANSION].flatMap(slidesOf)];
 
-function talk(prompt: string, messages: ChatMessage[]): object {
-  const isFiling = !messages.some(({ content }) => content.startsWith('【历次会话形成的记忆】'));
-  if (isFiling) return { node_proposals: cardsOf(messages) };
+function talk(prompt: string): object {
   const slide = byLikeness(prompt, SLIDES, (each) => each.title + spoken(each))[0]!;
   return { reply: `**${slide.title}**\n\n${spoken(slide)}`, session_title: slide.title.slice(0, 12) };
 }

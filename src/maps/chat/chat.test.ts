@@ -126,6 +126,7 @@ describe('filing', () => {
     expect(asked().at(-1)!.slice(1)).toEqual([
       { role: 'user', content: '[用户]\n靠什么？' },
       { role: 'assistant', content: '靠叶绿素。' },
+      { role: 'user', content: expect.stringContaining('【整理这一段】') },
     ]);
     expect(await finishSession(chat)).toMatchObject({ appliedNodeChanges: [], pendingMessages: 0 });
 

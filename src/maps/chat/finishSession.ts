@@ -25,6 +25,12 @@ const DETAIL_ROUNDS = 3;
 const PARENT_REASKS = 2;
 const NOT_FILED = '这几处没能落到图上，再按一次「整理进导图」重试';
 
+/** A talk that ended with the companion's words would be gone on with instead of filed. */
+const FILE_NOW: ChatMessage = {
+  role: 'user',
+  content: `${MARKERS.fileTalk}对话到这里为止。把上面这一段里值得留下的内容登记到图上，只交回一个 JSON 对象。`,
+};
+
 const underWay = new Map<number, Promise<CasualFiling>>();
 
 /** Asked for on two devices at once, the same messages are filed once. */
@@ -66,11 +72,11 @@ async function askForProposals(
     ...pending.map(saidInChat),
   ];
   let details: NodeDetails = new Map();
-  let objection: ChatMessage[] = [];
+  let request = [FILE_NOW];
   let detailRounds = 0;
   let reasks = 0;
   while (true) {
-    const fields = await ask([...material, ...detailsMessage(details), ...objection]);
+    const fields = await ask([...material, ...detailsMessage(details), ...request]);
     const proposals = readNodeProposals(fields.node_proposals);
     const wanted = readNodeReferences(fields.load_nodes);
 
@@ -87,7 +93,8 @@ async function askForProposals(
       log.warn(
         `[CasualChat] 整理交回的 node_proposals 有 ${issues.length} 处父节点无法解析，重问一轮：${issues[0]}`,
       );
-      objection = [
+      request = [
+        FILE_NOW,
         { role: 'assistant', content: JSON.stringify(fields) },
         { role: 'user', content: renderParentIssues(issues) },
       ];

@@ -28,6 +28,7 @@ export const MARKERS = {
   disclosedMap: '【思维导图现状】',
   recapGroups: '【已建分组清单】',
   chatMemory: '【历次会话形成的记忆】',
+  fileTalk: '【整理这一段】',
   /** These open a message of a transcript. */
   quiz: '[随堂测验]',
   classmate: '[同学]',

@@ -59,7 +59,8 @@ export const recapRound = learningSpec('recap_round', recapRoundText, {
             under: PLACE,
             sequence: {
               type: 'array',
-              description: '它现在的子节点，按想要的先后排列；没有列出的接在后面。',
+              description:
+                '它的全部子节点，连同这一轮移进来的和新分组，按想要的先后排列，写法与 under 相同。',
               items: REFERENCE,
             },
             reason: { type: 'string', description: '这个先后的内在逻辑；说不出就不提。' },
