@@ -30,6 +30,8 @@ type View = 'chat' | 'source' | 'plan';
 interface LearningChatPanelProps {
   ws: Workspace;
   onGenerateMap: (sourceText: string, title: string) => void;
+  /** How many pixels of its edge the open panel takes from the map. */
+  onInsetChange: (inset: number) => void;
 }
 
 /** The class beside the map: the courses, or one lesson with what is said in it, its source and its plan. */
@@ -71,6 +73,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
         minW={280}
         minH={260}
         collapsed={!isOpen()}
+        onInsetChange={(inset) => isOpen() && props.onInsetChange(inset)}
         onCollapsedChange={(collapsed) => scope.openLeftPanel(collapsed ? null : 'lesson')}
       >
         <Show

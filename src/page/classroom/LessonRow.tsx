@@ -10,7 +10,7 @@ import { isOnStage, jobOfClass } from './aiLearner.ts';
 import type { ClassActions } from './classActions.ts';
 
 const PREPARING = { text: '备课中', hint: '老师正在备这节课，点上课会等它备完再开讲' };
-const PLAN_LABELS: Record<PlanStatus, { text: string; hint: string }> = {
+export const PLAN_LABELS: Record<PlanStatus, { text: string; hint: string }> = {
   ready: { text: '已备好', hint: '这节课已经备好，点上课直接开讲' },
   drafting: PREPARING,
   reviewing: PREPARING,

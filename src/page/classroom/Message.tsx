@@ -1,6 +1,7 @@
 import Check from 'lucide-solid/icons/check';
 import { createMemo, createSignal, Match, Show, Switch } from 'solid-js';
-import type { NodeChange, SessionMessage } from '../../shared/records/learning.ts';
+import type { SessionMessage } from '../../shared/records/learning.ts';
+import { describeNodeChanges } from '../panel/aiChanges.ts';
 import { Bubble } from '../panel/Bubble.tsx';
 import { ConfirmInline } from '../ui/ConfirmInline.tsx';
 import type { Conversation } from './conversation.ts';
@@ -135,8 +136,6 @@ function Actions(props: MessageProps & { message: SessionMessage }) {
   );
 }
 
-const CHANGE_VERBS: Record<NodeChange['type'], string> = { create: '新增', update: '更新', move: '移动' };
-
 /** What the turn has changed on the map, as long as the learner wants to see it. */
 function ChangesNotice(props: { learning: LearningController; message: SessionMessage }) {
   const [closed, setClosed] = createSignal(false);
@@ -147,9 +146,7 @@ function ChangesNotice(props: { learning: LearningController; message: SessionMe
     <Show when={changes().length > 0 && !closed()}>
       <p class="class-changes">
         已更新思维导图：
-        {changes()
-          .map(({ type, title }) => `${CHANGE_VERBS[type]}「${title}」`)
-          .join('、')}
+        {describeNodeChanges(changes())}
         <Show when={turnUndo.canTakeBack(sessionId(), props.message)}>
           <button
             type="button"

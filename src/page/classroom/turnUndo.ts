@@ -2,9 +2,11 @@
 import { batch } from 'solid-js';
 import { appliedStep } from '../../shared/appliedChanges.ts';
 import type { NodeChange, SessionMessage } from '../../shared/records/learning.ts';
+import { recordAiTurn } from '../panel/aiChanges.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 
-export function createTurnUndo({ mm, cv, undo, playback, inTurn }: WorkspaceScope) {
+export function createTurnUndo(scope: WorkspaceScope) {
+  const { mm, cv, undo, playback, inTurn } = scope;
   /** The number that a turn has in the undo history. Classes count their own turns, each from one. */
   const turns = new Map<string, number>();
   const keyOf = (sessionId: number, { nodeChanges }: SessionMessage) =>
@@ -19,13 +21,8 @@ export function createTurnUndo({ mm, cv, undo, playback, inTurn }: WorkspaceScop
 
   return {
     record(sessionId: number, message: SessionMessage): void {
-      const changes = message.nodeChanges?.changes ?? [];
-      highlight(changes);
-      if (changes.length === 0 || !mm.mindmapState.mindmap) return;
-      batch(() => {
-        turns.set(keyOf(sessionId, message), undo.pushAiTurnMarker());
-        undo.record(stepOf(changes));
-      });
+      const turn = recordAiTurn(scope, message.nodeChanges?.changes ?? []);
+      if (turn) turns.set(keyOf(sessionId, message), turn);
     },
 
     /** Once the map is there. What was taken back already, or lies on another map, stays out. */

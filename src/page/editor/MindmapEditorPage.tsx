@@ -1,5 +1,5 @@
 import './editor.css';
-import { createMemo, createSignal, onCleanup, onMount, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, onCleanup, onMount, Show } from 'solid-js';
 import { hasItsDeck } from '../../shared/deck.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
@@ -7,6 +7,7 @@ import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverlay.tsx';
 import { requestSlideAnimation } from '../slides/animation/state.ts';
 import { useRecall } from '../talks/recall/recall.ts';
+import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
@@ -29,6 +30,9 @@ const NodeDescriptionOverlay = onDemand(
   async () => (await import('../slides/NodeDescriptionOverlay.tsx')).NodeDescriptionOverlay,
 );
 const RecallPanel = onDemand(async () => (await import('../talks/recall/RecallPanel.tsx')).RecallPanel);
+const CasualChatPanel = onDemand(
+  async () => (await import('../talks/casual/CasualChatPanel.tsx')).CasualChatPanel,
+);
 const RecapDialog = onDemand(async () => (await import('../talks/recap/RecapDialog.tsx')).RecapDialog);
 
 interface MenuPlace {
@@ -59,6 +63,11 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const edit = async (nodeId: string) => (await scope.decks.need([nodeId])) && setEditedId(nodeId);
   const [recapShown, setRecapShown] = createSignal(false);
   const [engine, setEngine] = createSignal<CanvasEngine>();
+  const [leftInset, setLeftInset] = createSignal(0);
+  const isNarrow = useNarrowScreen();
+  // On a phone a panel covers all: the middle is what is seen when it folds.
+  const coveredLeft = () => (scope.leftPanel() === null || isNarrow() ? 0 : leftInset());
+  createEffect(() => engine()?.setCoveredSides(coveredLeft(), 0));
   const { showCards, showMastery, NodeCards } = createNodeCards(props.ws, engine);
 
   /** Every open map hears the event; the map's id picks the right one. */
@@ -119,13 +128,19 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       <Show when={wholeNodeOf(readId())}>
         <NodeDescriptionOverlay node={wholeNodeOf(readId())!} onClose={() => setReadId(null)} />
       </Show>
-      <RecallPanel ws={scope} tabPlace={2} />
+      <RecallPanel ws={scope} tabPlace={2} onInsetChange={setLeftInset} />
+      <CasualChatPanel
+        ws={props.ws}
+        onInsetChange={setLeftInset}
+        onReveal={(nodeId) => engine()?.revealAndCenter(nodeId)}
+      />
       <Show when={recapShown()}>
         <RecapDialog ws={props.ws} onClose={() => setRecapShown(false)} />
       </Show>
       <LearningChatPanel
         ws={props.ws}
         onGenerateMap={(text, title) => void startSourceMapTask(props.ws, text, title)}
+        onInsetChange={setLeftInset}
       />
       <PromptDialogs />
       <Show when={menu()} keyed>

@@ -6,6 +6,8 @@ interface QuestionProps {
   question?: string;
   /** On the button that does it: "确认删除". */
   confirm: string;
+  /** Nothing is lost by it: it only takes a while. */
+  harmless?: boolean;
   /** The same while the work is under way: "删除中…". */
   working?: string;
   cancel?: string;
@@ -93,7 +95,7 @@ export function ConfirmQuestion(props: QuestionProps & { onCancel: () => void })
       </Show>
       <button
         type="button"
-        class={`btn btn-danger confirmed ${props.class ?? ''}`}
+        class={`btn ${props.harmless ? 'btn-primary' : 'btn-danger confirmed'} ${props.class ?? ''}`}
         disabled={working()}
         onClick={confirm}
       >

@@ -13,6 +13,18 @@ export function formatDateTime(text: string): string {
   return Number.isNaN(time.getTime()) ? text : time.toLocaleString('zh-CN');
 }
 
+/** The same without the year and the seconds, for lists. */
+export function formatShortDateTime(text: string): string {
+  const time = new Date(text);
+  if (Number.isNaN(time.getTime())) return text;
+  return time.toLocaleString('zh-CN', {
+    month: 'numeric',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  });
+}
+
 /** What went wrong in a call of the host, without the wrapping that a desktop shell puts around its message. */
 export function cleanChannelError(error: unknown, fallback = ''): string {
   const message = errorMessage(error).replace(/^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/, '');

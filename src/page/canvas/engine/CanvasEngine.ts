@@ -290,9 +290,7 @@ export class CanvasEngine {
    */
   showMap(nodes: NodeMap, edges: EdgeMap, keepViewport = false): void {
     const isAgain = this.#arrangement.showMap(nodes, edges, keepViewport);
-    if (keepViewport) return;
-    if (isAgain && !this.#surface.hidden) this.locateRoot();
-    else this.centerRoot();
+    if (!keepViewport && (!isAgain || this.#surface.hidden)) this.centerRoot();
   }
 
   /** Lays the map out again after a change. The anchor keeps its place on screen, or comes to the middle of the view. */

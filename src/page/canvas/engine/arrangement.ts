@@ -136,8 +136,8 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
     },
 
     /**
-     * Puts what the database holds in place of what is shown: where the user is, or as on the first day. Cards that were
-     * shown before glide to their new places. Tells whether the root was one of them.
+     * Puts what the database holds in place of what is shown: where the user is, or anew from the root. A map that was
+     * shown before glides into its new order. Tells whether it was.
      */
     showMap(nodes: NodeMap, edges: EdgeMap, keepViewport: boolean): boolean {
       const root = String(findRootNode(nodes)?.id);
@@ -145,12 +145,12 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
       batch(() => {
         mm.setEdges(edges);
         mm.setNodes(keepViewport ? keepFolding(nodes, mm.mindmapState.nodes) : nodes);
-        if (!keepViewport) autoCollapse.forget();
-        if (!keepViewport && !isAgain) {
-          glide.finish();
-          scene.clear();
-        }
-        relayout(keepViewport ? firstSelected() : root);
+        if (keepViewport) return relayout(firstSelected());
+        autoCollapse.forget();
+        if (isAgain) return relayout(root, 'center-in-viewport');
+        glide.finish();
+        scene.clear();
+        relayout();
       });
       return isAgain;
     },

@@ -26,6 +26,8 @@ interface RecallPanelProps {
   ws: WorkspaceScope;
   /** The place of its folded tab among those of the left edge, from the top. */
   tabPlace: number;
+  /** How many pixels of its edge the open panel takes from the map. */
+  onInsetChange: (inset: number) => void;
 }
 
 /** Beside the map: a coach lets the learner say from memory what a node holds. */
@@ -42,6 +44,7 @@ export function RecallPanel(props: RecallPanelProps) {
       minW={300}
       minH={320}
       collapsed={!isOpen()}
+      onInsetChange={(inset) => isOpen() && props.onInsetChange(inset)}
       onCollapsedChange={(collapsed) => props.ws.openLeftPanel(collapsed ? null : 'recall')}
     >
       <RecallTalk ws={props.ws} isOpen={isOpen()} />
