@@ -1,7 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { createDesktopApi } from '../../shared/api/desktopApi.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
-import { agentDisplayName, preferredAgentId, setPreferredAgent } from './agents.ts';
 
 const stored = new Map<unknown, unknown>();
 globalThis.desktopAPI = createDesktopApi({
@@ -14,6 +13,9 @@ globalThis.desktopAPI = createDesktopApi({
 });
 
 it('keeps the tutor of every surface when one is changed before the stored ones have come', async () => {
+  // Another test may have read the stored ones.
+  vi.resetModules();
+  const { agentDisplayName, preferredAgentId, setPreferredAgent } = await import('./agents.ts');
   stored.set('agent_prefs', { learning: 3, casual: 2.5, recall: 'x', review: 9 });
   await setPreferredAgent('casual', 4);
   expect(stored.get('agent_prefs')).toEqual({ learning: 3, casual: 4, recall: null, review: 9 });

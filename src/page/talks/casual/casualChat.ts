@@ -65,8 +65,9 @@ export function createCasualChat(mindmapId: number, scope: WorkspaceScope) {
   }
 
   async function create(lessonId?: number): Promise<CasualSession> {
-    const attached = lessonId ?? (await lesson.load());
-    const created = await desktopAPI.casual.create(mindmapId, preferredAgentId('casual'), attached || null);
+    await lesson.load();
+    const attached = (lessonId ?? lesson.value()) || null;
+    const created = await desktopAPI.casual.create(mindmapId, preferredAgentId('casual'), attached);
     void sessions.reload();
     return created;
   }

@@ -1,0 +1,123 @@
+import { createRoot } from 'solid-js';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type FakeModelProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
+import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
+import { type CasualChat, createCasualChat } from './casualChat.ts';
+
+let model: FakeModelProvider;
+let map: TestMap;
+let chat: CasualChat;
+let dispose: () => void;
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  model = await startModelProvider();
+  map = await openTestMap();
+  await desktopAPI.settings.saveProvider({
+    display_name: '假模型',
+    provider_type: 'custom',
+    api_key: 'x',
+    base_url: `${model.url}/v1`,
+    model_id: 'ok',
+    is_default: true,
+  });
+  dispose = createRoot((end) => {
+    chat = createCasualChat(map.mindmap.id, map.scope);
+    return end;
+  });
+  model.answer = (prompt) => ({ reply: `答${prompt.replace('[用户]\n', '')}` });
+});
+afterEach(() => {
+  dispose();
+  return model.close();
+});
+
+const said = () => chat.messages().map(({ content }) => content);
+
+/** Holds a channel's next answers back until they are let go. */
+function hold(channel: string): () => void {
+  let letGo = () => {};
+  const gate = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  map.host.intercept((called) => (called === channel ? gate : undefined));
+  return letGo;
+}
+
+it('begins a chat with the first words, and gives words back that did not arrive', async () => {
+  map.host.fail('casual:create');
+  expect(await chat.send('一')).toBe('failed');
+  expect([chat.error(), chat.session()]).toEqual(['没连上', null]);
+  map.host.intercept(() => undefined);
+  expect(await chat.send(' 一 ')).toBe('sent');
+  expect([said(), chat.error()]).toEqual([['一', '答一'], '']);
+  map.host.fail('casual:send');
+  expect(await chat.send('二')).toBe('failed');
+  expect(said()).toEqual(['一', '答一']);
+});
+
+it('leaves the reader in the chat that was opened while another one waits for its answer', async () => {
+  await chat.send('一');
+  const first = chat.session()!.id;
+  await chat.startNew();
+  const second = chat.session()!.id;
+  await chat.pick(first);
+  const letGo = hold('casual:send');
+  const sent = chat.send('二');
+  expect(chat.asked()).toBe('二');
+  await chat.pick(second);
+  expect([chat.busy(), chat.session()!.id]).toEqual([false, second]);
+  letGo();
+  expect([await sent, chat.session()!.id]).toEqual(['overtaken', second]);
+  await chat.pick(first);
+  expect(said()).toEqual(['一', '答一', '二', '答二']);
+});
+
+it('keeps both exchanges when the first one was not waited for', async () => {
+  await chat.startNew();
+  const letGo = hold('casual:send');
+  const first = chat.send('一');
+  expect(chat.abandon()).toBe('一');
+  const second = chat.send('二');
+  letGo();
+  expect(await Promise.all([first, second])).toEqual(['overtaken', 'sent']);
+  await chat.pick(chat.session()!.id);
+  expect(said().toSorted()).toEqual(['一', '二', '答一', '答二']);
+});
+
+it('files a talk into the map in one step that can be undone', async () => {
+  const { A, B } = map.keys;
+  desktopAPI.onMindmapNodesChanged(({ change }) => void map.scope.follow(change!));
+  const before = map.hostMap();
+  await chat.send('一');
+  model.answer = () => ({
+    node_proposals: [
+      { type: 'create', title: '甲', parent_id: Number(A) },
+      { type: 'update', node_id: Number(B), title: '乙' },
+    ],
+  });
+  await chat.finish();
+  await map.settle();
+  expect(chat.filed()!.changes.map(({ title }) => title)).toEqual(['甲', '乙']);
+  expect(map.scope.cv.canvasState.highlightedNodeIds.has(B)).toBe(true);
+  expect(map.node(B)!.title).toBe('乙');
+  await chat.undoFiling();
+  expect([chat.filed(), map.hostMap().nodes]).toEqual([null, before.nodes]);
+  expect(map.pageMap()).toEqual(map.hostMap());
+
+  await chat.finish();
+  expect(chat.filed()).toEqual({ changes: [], pending: 0, turn: 0 });
+  model.answer = () => '我看过了，没有要记的。';
+  await desktopAPI.casual.send(chat.session()!.id, '二');
+  await chat.finish();
+  expect([chat.filed(), chat.error()]).toEqual([null, '整理交回的结构没修好，这段内容没能记到图上']);
+});
+
+it('lets a lesson go along with every chat that begins later, until it is taken away', async () => {
+  await chat.attachLesson(7);
+  await chat.startNew();
+  expect(chat.session()!.lesson_id).toBe(7);
+  await chat.attachLesson(null);
+  await chat.startNew();
+  expect(chat.session()!.lesson_id).toBeNull();
+  expect(await desktopAPI.settings.getSetting(`casual_lesson_${map.mindmap.id}`)).toBe(0);
+});
