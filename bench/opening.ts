@@ -19,6 +19,8 @@ const SMALL = 500;
 /** Decks of about 6 KB. */
 const SLIDES = 2;
 const MB = 1024 * 1024;
+/** Ratio to the bare canvas that the way from the click to the picture should not exceed, also on a busy machine. */
+const LIMIT = 25;
 
 export async function benchOpening(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
@@ -74,7 +76,7 @@ async function benchLargeMap(host: RunningHost, browser: Browser): Promise<void>
 
   console.log(`A map of ${LARGE} cards with decks, ${bare.toFixed(0)} ms to draw on a bare canvas`);
   console.log(
-    `  click in the list → picture: ${opened.toFixed(0)} ms, ${(opened / bare).toFixed(1)} × the bare canvas`,
+    `  click in the list → picture: ${opened.toFixed(0)} ms, ${(opened / bare).toFixed(1)} × the bare canvas${opened / bare > LIMIT ? ' (TOO SLOW)' : ''}`,
   );
   console.log(`  longest that another call waits meanwhile: ${longestCall.toFixed(0)} ms`);
   console.log(`  over the line until the picture: ${(untilPicture / MB).toFixed(1)} MB`);

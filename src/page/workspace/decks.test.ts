@@ -51,6 +51,23 @@ it('give way to what was written while they were on their way', async () => {
   expect(decks()).toEqual(['', null, deck(keys.B), '']);
 });
 
+it('are read once more when the map was read again while they were on their way', async () => {
+  const { scope, host, keys } = map;
+  const answers: (() => void)[] = [];
+  host.intercept(
+    (channel) => channel === 'db:getDecks' && new Promise<void>((resolve) => answers.push(resolve)),
+  );
+  const coming = scope.decks.bring([keys.A]);
+  await eventually(() => expect(answers).toHaveLength(1));
+  editNode({ id: Number(keys.A), description: deck('新') });
+  await scope.load();
+  answers[0]!();
+  await eventually(() => expect(answers).toHaveLength(2));
+  answers[1]!();
+  await coming;
+  expect(decks()[0]).toBe(deck('新'));
+});
+
 it('stay on the host when a card is edited before its deck has come', async () => {
   const { scope, keys } = map;
   await scope.edits.editNode(keys.A, { title: '甲' });

@@ -21,6 +21,8 @@ export function createDecks(mm: MindmapStore, isShown: () => boolean) {
   /** When the nodes whose decks were read had been written last. */
   const writtenAt = new Map<string, string>();
   let all: Promise<void> | null = null;
+  /** How often the map was read again. */
+  let readings = 0;
 
   const isMissing = (key: string) => mm.mindmapState.nodes.get(key)?.description === null;
 
@@ -32,8 +34,14 @@ export function createDecks(mm: MindmapStore, isShown: () => boolean) {
 
   async function take(keys: readonly string[]): Promise<void> {
     try {
-      const decks = await read(keys);
-      // What a change has brought meanwhile is newer.
+      let decks: Texts;
+      let reading: number;
+      // A map that was read again meanwhile may be newer than these decks.
+      do {
+        reading = readings;
+        decks = await read(keys);
+      } while (reading !== readings);
+      // What a change has brought meanwhile is newer too.
       mm.updateNodes(new Map([...decks].filter(([key]) => isMissing(key))));
     } finally {
       for (const key of keys) onTheirWay.delete(key);
@@ -89,6 +97,7 @@ export function createDecks(mm: MindmapStore, isShown: () => boolean) {
 
     /** Gives a map that was read again the decks that were here, read anew where they may have changed. */
     async carryOver(loaded: NodeMap): Promise<NodeMap> {
+      readings++;
       const { nodes } = mm.mindmapState;
       const known = [...loaded].filter(
         ([key, node]) => node.description === null && nodes.get(key)?.description,
