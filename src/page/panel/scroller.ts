@@ -12,6 +12,8 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
   const [atBottom, setAtBottom] = createSignal(true);
   let follows = true;
   let guardedUntil = 0;
+  /** There is something new: where the browser scrolls until it is settled says nothing about the user either. */
+  let isUnsettled = false;
 
   const range = () => list().scrollHeight - list().clientHeight;
   const measure = () => {
@@ -22,6 +24,7 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
     setAtTop(isShort || scrollTop <= 2);
   };
   const settle = () => {
+    isUnsettled = false;
     if (follows) {
       guardedUntil = 0;
       list().scrollTop = range();
@@ -36,11 +39,12 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
     setAtTop(!toEnd);
   };
   const onScroll = () => {
-    if (Date.now() >= guardedUntil) measure();
+    if (!isUnsettled && Date.now() >= guardedUntil) measure();
   };
 
   createEffect(() => {
     content();
+    isUnsettled = true;
     const frame = requestAnimationFrame(settle);
     onCleanup(() => cancelAnimationFrame(frame));
   });

@@ -3,10 +3,11 @@ import Layers from 'lucide-solid/icons/layers';
 import RefreshCw from 'lucide-solid/icons/refresh-cw';
 import Settings2 from 'lucide-solid/icons/settings-2';
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
-import type { ReviewStats } from '../../shared/records/flashcard.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
+import { RecallPanel } from '../talks/recall/RecallPanel.tsx';
+import { useRecall } from '../talks/recall/recall.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -15,8 +16,12 @@ import { openPage } from '../ui/openPage.ts';
 import { Tabs } from '../ui/Tabs.tsx';
 import { createWorkspaceScope } from '../workspace/scope.ts';
 import { CardReview } from './CardReview.tsx';
-import { createCardRound, type ReviewedNode } from './cardRound.ts';
+import { type CardRound, createCardRound, type ReviewedNode } from './cardRound.ts';
 import { Forecast } from './Forecast.tsx';
+import { NodeReview } from './NodeReview.tsx';
+import { createNodeRound } from './nodeRound.ts';
+import { QuestionPanel } from './QuestionPanel.tsx';
+import type { ReviewSubject } from './questions.ts';
 import { createReviewMap } from './reviewMap.ts';
 import { SyncNavigator } from './SyncNavigator.tsx';
 import { createSyncedChanges } from './syncedChanges.ts';
@@ -24,46 +29,89 @@ import { createSyncedChanges } from './syncedChanges.ts';
 /** What the map keeps free at an edge without a panel. */
 const EDGE = 12;
 
+type Mode = 'node' | 'card';
+
 /** A map with what is due in a panel over it: as the learner goes from one to the next, the map follows. */
 export function ReviewPage(props: { node: ReviewedNode | null }) {
   const scope = createWorkspaceScope();
+  const recall = useRecall(scope);
   // No key may delete what is being learned.
-  const canvasScope = { ...scope, edits: { ...scope.edits, deleteSelected: async () => {} } };
-  const [collapsed, setCollapsed] = createSignal(false);
-  const [rightInset, setRightInset] = createSignal(EDGE);
-  const [engine, setEngine] = createSignal<CanvasEngine>();
+  const canvasScope = { ...scope, recall, edits: { ...scope.edits, deleteSelected: async () => {} } };
+  const roundId = Date.now();
   const isNarrow = useNarrowScreen();
+  const [mode, setMode] = createSignal<Mode>(props.node ? 'card' : 'node');
+  const [collapsed, setCollapsed] = createSignal(false);
+  /** A narrow screen has room for one panel: this one waits for the other. */
+  const isFolded = () => collapsed() || (isNarrow() && scope.leftPanel() !== null);
+  const fold = (folded: boolean) => {
+    if (isNarrow()) scope.openLeftPanel(null);
+    setCollapsed(folded);
+  };
+  const [insets, setInsets] = createSignal({ questions: EDGE, recall: EDGE, right: EDGE });
+  const takeInset = (panel: keyof ReturnType<typeof insets>) => (inset: number) =>
+    setInsets((before) => ({ ...before, [panel]: inset }));
+  const [engine, setEngine] = createSignal<CanvasEngine>();
   const map = createReviewMap(scope, engine);
   const synced = createSyncedChanges(scope, map);
-  const round = createCardRound(props.node, (card) =>
+  const nodes = createNodeRound();
+  const cards = createCardRound(props.node, (card) =>
     card.mindmap_id === null ? Promise.resolve(false) : map.show(card.mindmap_id, card.node_id),
   );
+  const load = () => Promise.all([nodes.load(), cards.load()]);
 
-  async function followCard(): Promise<void> {
-    const card = round.current();
+  const subject = (): ReviewSubject | null => {
+    if (mode() === 'node') {
+      const item = nodes.loading() ? undefined : nodes.current();
+      return item ? { kind: 'node', id: item.node_id, title: item.title, mindmapId: item.mindmap_id } : null;
+    }
+    const card = cards.loading() ? undefined : cards.current();
+    return card ? { kind: 'card', id: card.id, title: card.front, mindmapId: card.mindmap_id } : null;
+  };
+
+  const isRecalling = () =>
+    recall.currentId() !== null && recall.currentId() === String(nodes.current()?.node_id);
+
+  function showNode(bring = (key: string) => recall.show(key, nodes.grade() !== undefined)): void {
+    const item = nodes.current();
+    if (item) void map.show(item.mindmap_id, item.node_id, bring);
+  }
+
+  async function showCard(): Promise<void> {
+    recall.exit();
+    const card = cards.current();
     if (!card?.mindmap_id) return;
     const wasShown = map.shownMapId() === card.mindmap_id;
     const isFound = await map.show(card.mindmap_id, card.node_id);
     // Without a node to look at, the map begins with what the review has changed on it.
     if (isFound === false && !wasShown) synced.focus(0);
   }
-  createEffect(on(() => round.current()?.id, followCard));
+  createEffect(on([mode, () => cards.current()?.id], () => mode() === 'card' && void showCard()));
+  createEffect(
+    on([mode, () => nodes.current()?.node_id, isRecalling], () => {
+      if (mode() === 'node' && !isRecalling()) showNode();
+    }),
+  );
+  createEffect(on(recall.grade, (grade) => grade && nodes.keep(grade)));
 
   function attachEngine(ready: CanvasEngine): void {
     setEngine(ready);
     scope.attachCanvas(ready);
+    recall.attachEngine(ready);
   }
 
-  /** On a phone the panel covers all: the map is laid out for the time when it is folded. */
-  const coveredRight = () => (isNarrow() ? EDGE : rightInset());
-  createEffect(() => engine()?.setCoveredSides(EDGE, coveredRight()));
+  /** On a phone a panel covers all: the map is laid out for the time when it is folded. */
+  const coveredLeft = () => (isNarrow() ? EDGE : Math.max(insets().questions, insets().recall));
+  const coveredRight = () => (isNarrow() ? EDGE : insets().right);
+  createEffect(() => engine()?.setCoveredSides(coveredLeft(), coveredRight()));
 
   onMount(() => {
     scope.setForeground(true);
-    void round.load();
+    if (!isNarrow()) scope.openLeftPanel('questions');
+    void load();
   });
   onCleanup(() => {
     scope.setForeground(false);
+    recall.attachEngine(null);
     scope.attachCanvas(null);
   });
 
@@ -76,9 +124,17 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
         </div>
       </Show>
       <SyncNavigator of={synced} />
+      <QuestionPanel
+        scope={scope}
+        subject={subject()}
+        roundId={roundId}
+        onInsetChange={takeInset('questions')}
+      />
+      {/* The name of the tab above it is long. */}
+      <RecallPanel ws={scope} tabPlace={1.3} onInsetChange={takeInset('recall')} />
       <SidePanel
-        name="闪卡复习"
-        tabTitle="展开闪卡复习"
+        name={mode() === 'node' ? '节点复习' : '闪卡复习'}
+        tabTitle={mode() === 'node' ? '展开节点复习' : '展开闪卡复习'}
         icon={Layers}
         activity="flashcards"
         edge="right"
@@ -86,41 +142,68 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
         minW={320}
         minH={260}
         width={400}
-        collapsed={collapsed()}
-        onCollapsedChange={setCollapsed}
-        onInsetChange={setRightInset}
+        collapsed={isFolded()}
+        onCollapsedChange={fold}
+        onInsetChange={takeInset('right')}
         class="review-panel"
       >
         <header>
           <Tabs
             label="复习"
-            tabs={[{ id: 'card', label: '闪卡复习', title: '到期的闪卡', count: round.stats()?.due ?? 0 }]}
-            value="card"
-            onChoose={() => {}}
+            tabs={[
+              {
+                id: 'node',
+                label: '节点复习',
+                title: '回想排期已到的知识点',
+                count: nodes.stats()?.due ?? 0,
+              },
+              { id: 'card', label: '闪卡复习', title: '到期的闪卡', count: cards.stats()?.due ?? 0 },
+            ]}
+            value={mode()}
+            onChoose={setMode}
           />
-          <IconButton label="闪卡管理：查看全部闪卡，多选后批量删除" onClick={() => openPage('flashcards')}>
-            <Settings2 size={16} />
-          </IconButton>
-          <IconButton label="刷新" disabled={round.loading()} onClick={round.load}>
+          <Show when={mode() === 'card'}>
+            <IconButton label="闪卡管理：查看全部闪卡，多选后批量删除" onClick={() => openPage('flashcards')}>
+              <Settings2 size={16} />
+            </IconButton>
+          </Show>
+          <IconButton label="刷新" disabled={nodes.loading() || cards.loading()} onClick={load}>
             <RefreshCw size={16} />
           </IconButton>
         </header>
         <div class="review-body">
-          <Show when={round.node()} fallback={<DueOverview stats={round.stats()} />}>
-            {(node) => (
-              <div class="review-stats">
-                <Chip>
-                  {round.cards().length} 张 · {node().title}
-                </Chip>
-                <button type="button" class="btn btn-small" onClick={round.showAllDue}>
-                  看全部到期
-                </button>
-              </div>
-            )}
-          </Show>
-          <ErrorLine text={round.error()} />
-          <Show when={!round.loading()}>
-            <CardReview round={round} />
+          <Show
+            when={mode() === 'node'}
+            fallback={
+              <>
+                <CardOverview round={cards} />
+                <ErrorLine text={cards.error()} />
+                <Show when={!cards.loading()}>
+                  <CardReview round={cards} />
+                </Show>
+              </>
+            }
+          >
+            <Show when={nodes.stats()}>
+              {(stats) => (
+                <>
+                  <div class="review-stats">
+                    <Chip>{stats().due} 到期</Chip>
+                    <Chip>{stats().total} 回想过的知识点</Chip>
+                  </div>
+                  <Forecast days={stats().forecast} />
+                </>
+              )}
+            </Show>
+            <ErrorLine text={nodes.error()} />
+            <Show when={!nodes.loading()}>
+              <NodeReview
+                round={nodes}
+                isRecalling={isRecalling()}
+                onStart={() => showNode((key) => void recall.start(key))}
+                onLocate={() => showNode()}
+              />
+            </Show>
           </Show>
         </div>
       </SidePanel>
@@ -128,20 +211,37 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   );
 }
 
-function DueOverview(props: { stats?: ReviewStats }) {
+function CardOverview(props: { round: CardRound }) {
+  const { round } = props;
   return (
-    <Show when={props.stats}>
-      {(stats) => (
-        <>
-          <div class="review-stats">
-            <Chip>{stats().due} 到期</Chip>
-            <Chip>{stats().total} 在练卡片</Chip>
-            <Show when={stats().uncollected > 0}>
-              <Chip>{stats().uncollected} 等你收藏</Chip>
-            </Show>
-          </div>
-          <Forecast days={stats().forecast} />
-        </>
+    <Show
+      when={round.node()}
+      fallback={
+        <Show when={round.stats()}>
+          {(stats) => (
+            <>
+              <div class="review-stats">
+                <Chip>{stats().due} 到期</Chip>
+                <Chip>{stats().total} 在练卡片</Chip>
+                <Show when={stats().uncollected > 0}>
+                  <Chip>{stats().uncollected} 等你收藏</Chip>
+                </Show>
+              </div>
+              <Forecast days={stats().forecast} />
+            </>
+          )}
+        </Show>
+      }
+    >
+      {(node) => (
+        <div class="review-stats">
+          <Chip>
+            {round.cards().length} 张 · {node().title}
+          </Chip>
+          <button type="button" class="btn btn-small" onClick={round.showAllDue}>
+            看全部到期
+          </button>
+        </div>
       )}
     </Show>
   );

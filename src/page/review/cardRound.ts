@@ -1,12 +1,10 @@
-/**
- * A round of flashcards: what the learner has answered and graded, and where he is. It stays as it was loaded, whatever
- * other devices do meanwhile.
- */
-import { batch, createMemo, createSignal } from 'solid-js';
+/** A round of flashcards: what the learner has answered and graded. */
+import { batch, createSignal } from 'solid-js';
 import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
 import { formatNextReview } from '../ui/cardLabels.ts';
 import { createHostData } from '../ui/hostData.ts';
+import { createRound } from './round.ts';
 
 /** Limits a review to the cards of one node, due or not. */
 export interface ReviewedNode {
@@ -32,8 +30,6 @@ export function createCardRound(
   openSource: (card: ReviewCard) => Promise<boolean | null>,
 ) {
   const [node, setNode] = createSignal(start);
-  const [cards, setCards] = createSignal<readonly ReviewCard[]>([]);
-  const [index, setIndex] = createSignal(0);
   const [answers, setAnswers] = createSignal<ReadonlyMap<number, CardAnswer>>(new Map());
   /** Cards whose node the learner has opened before he answered. */
   const [peeked, setPeeked] = createSignal<ReadonlySet<number>>(new Set());
@@ -41,47 +37,34 @@ export function createCardRound(
   const [pendingGrade, setPendingGrade] = createSignal<Grade | null>(null);
   /** The node has cards, but none that is reviewed. */
   const [isAsleep, setAsleep] = createSignal(false);
-  const [loading, setLoading] = createSignal(false);
-  const [loadError, setLoadError] = createSignal('');
   const stats = createHostData('review statistics', () => desktopAPI.review.stats());
   const actions = createActions();
-  let loads = 0;
-
-  /** None once the round is finished. */
-  const current = createMemo(() => cards()[index()]);
-  const answer = () => answers().get(current()?.id ?? 0);
-
-  async function load(): Promise<void> {
-    const asked = ++loads;
-    const scope = node();
-    setLoading(true);
-    setLoadError('');
-    actions.clearError();
-    void stats.reload();
-    try {
+  const round = createRound<ReviewCard>({
+    read: async () => {
+      const scope = node();
+      actions.clearError();
+      void stats.reload();
       const due = await desktopAPI.review.listDue(
         null,
         scope && { node_id: scope.id, include_not_due: true },
       );
       const cardsAtRest =
         scope && due.length === 0 ? await desktopAPI.review.listAll({ node_id: scope.id }) : [];
-      if (asked !== loads) return;
-      batch(() => {
-        setCards(due);
-        setAsleep(cardsAtRest.length > 0);
-        setAnswers(new Map());
-        setPeeked(new Set<number>());
-        moveTo(0);
-      });
-    } catch (error) {
-      console.error('Failed to load due cards:', error);
-      if (asked === loads) setLoadError('加载到期卡片失败，请重试');
-    }
-    if (asked === loads) setLoading(false);
-  }
+      setAsleep(cardsAtRest.length > 0);
+      return due;
+    },
+    failure: '加载到期卡片失败，请重试',
+    onStart: () => {
+      setAnswers(new Map());
+      setPeeked(new Set<number>());
+      setPendingGrade(null);
+    },
+  });
+  const { items: cards, setItems: setCards, index, current, loading, load } = round;
+  const answer = () => answers().get(current()?.id ?? 0);
 
   function moveTo(next: number): void {
-    setIndex(Math.max(0, Math.min(next, cards().length)));
+    round.moveTo(next);
     setPendingGrade(null);
   }
 
@@ -138,7 +121,7 @@ export function createCardRound(
       'set flashcard importance',
       async () => {
         await desktopAPI.review.setImportance([card.id], importance);
-        setCards((round) => round.map((each) => (each.id === card.id ? { ...each, importance } : each)));
+        setCards(cards().map((each) => (each.id === card.id ? { ...each, importance } : each)));
         void stats.reload();
       },
       () => '档位没改成，这张卡还是原来的重要程度；可以再选一次那一档',
@@ -150,7 +133,7 @@ export function createCardRound(
       async () => {
         await desktopAPI.review.delete([card.id]);
         batch(() => {
-          setCards((round) => round.filter((each) => each.id !== card.id));
+          setCards(cards().filter((each) => each.id !== card.id));
           setAnswers((before) => new Map([...before].filter(([id]) => id !== card.id)));
           moveTo(Math.min(index(), cards().length - 1));
         });
@@ -174,7 +157,7 @@ export function createCardRound(
     stats,
     loading,
     busy: () => actions.busy,
-    error: () => loadError() || actions.error,
+    error: () => round.error() || actions.error,
     load,
     /** Leaves the one node for everything that is due. */
     showAllDue: () => {

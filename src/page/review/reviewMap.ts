@@ -23,11 +23,13 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
     return false;
   }
 
-  /** Opens a node's card in the middle of the view; false when it is not on the map. */
-  function focusNode(nodeId: number | null): boolean {
+  const openCard = (key: string) => engine()?.focusNode(key, 'center-in-viewport');
+
+  /** Brings a node to the middle of the view, with its card open; false when it is not on the map. */
+  function focusNode(nodeId: number | null, bring: (key: string) => void = openCard): boolean {
     const key = String(nodeId);
     if (!mindmapState.nodes.has(key)) return false;
-    engine()?.focusNode(key, 'center-in-viewport');
+    bring(key);
     return true;
   }
 
@@ -39,13 +41,13 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
      * Shows a map, and a node on it. The newest wish wins. Tells whether the node was found; null when something else was
      * wished for meanwhile.
      */
-    show(mindmapId: number, nodeId: number | null): Promise<boolean | null> {
+    show(mindmapId: number, nodeId: number | null, bring?: (key: string) => void): Promise<boolean | null> {
       const wish = ++newest;
       setError('');
       return inTurn(async () => {
         if (wish !== newest) return null;
         if (shownMapId() !== mindmapId && !(await load(mindmapId))) return false;
-        return wish === newest ? focusNode(nodeId) : null;
+        return wish === newest ? focusNode(nodeId, bring) : null;
       });
     },
     /** Takes in what has changed on the map. */

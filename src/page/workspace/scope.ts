@@ -15,7 +15,7 @@ import type { MapCanvas, OpenMap } from './openMap.ts';
 import { createUndoManager } from './undo.ts';
 
 /** Class, casual chat and recall share the place at the left edge of a map: one of them is open, or none. */
-export type LeftPanel = 'lesson' | 'talk' | 'recall';
+export type LeftPanel = 'lesson' | 'talk' | 'recall' | 'questions';
 
 export function createWorkspaceScope() {
   const mm = createMindmapStore();

@@ -4,6 +4,7 @@ import type { RecallGrade, RecallSession, RecallTurn } from '../../../shared/rec
 import { preferredAgentId } from '../../panel/agents.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
+import { primeSoundEffects } from './sounds.ts';
 import { createRecallStage, type RecallCanvas } from './stage.ts';
 
 type Phase = 'opening' | 'chat' | 'finishing' | 'graded';
@@ -55,7 +56,8 @@ function createRecallController(scope: WorkspaceScope) {
 
   async function start(nodeId: string): Promise<void> {
     if (!scope.mm.mindmapState.nodes.has(nodeId) || currentId() === nodeId) return;
-    exit();
+    forget();
+    primeSoundEffects();
     batch(() => {
       scope.playback.stop();
       scope.openLeftPanel('recall');
@@ -135,14 +137,11 @@ function createRecallController(scope: WorkspaceScope) {
       await desktopAPI.recall.coachRestart(running.session_id).catch(() => {});
       if (isWanted !== visit) return;
     }
-    exit();
+    forget();
     await start(nodeId);
   }
 
-  /** Leaves the node; the talk can be taken up again. */
-  function exit(): void {
-    const nodeId = currentId();
-    if (nodeId === null) return;
+  function forget(): void {
     visit++;
     batch(() => {
       setCurrentId(null);
@@ -152,9 +151,16 @@ function createRecallController(scope: WorkspaceScope) {
       setSaid('');
       setBusy(false);
       setError('');
-      if (scope.leftPanel() === 'recall') scope.openLeftPanel(null);
     });
-    stage.leave(nodeId);
+  }
+
+  /** Leaves the node; the talk can be taken up again. */
+  function exit(): void {
+    if (currentId() !== null) {
+      forget();
+      if (scope.leftPanel() === 'recall') scope.openLeftPanel(null);
+    }
+    stage.leave();
   }
 
   return {
@@ -173,6 +179,11 @@ function createRecallController(scope: WorkspaceScope) {
     finish,
     restart,
     exit,
+    /** Brings a node to the middle without a talk: covered, unless the learner has recalled it just now. */
+    show(nodeId: string, isRecalled: boolean): void {
+      exit();
+      stage.enter(nodeId, !isRecalled);
+    },
     /** Null when the canvas goes. */
     attachEngine(engine: RecallCanvas | null): void {
       stage.attach(engine);

@@ -7,7 +7,7 @@ import type { RecallPoint, RecallSettlement } from '../../../shared/records/reca
 import { pathFromRoot, recallHiddenDescendants } from '../../../shared/tree.ts';
 import type { CanvasEngine } from '../../canvas/engine/CanvasEngine.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
-import { playSound, primeSoundEffects } from './sounds.ts';
+import { playSound } from './sounds.ts';
 
 export type RecallCanvas = Pick<
   CanvasEngine,
@@ -19,11 +19,19 @@ export const GOOD_SCORE = 6;
 
 export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>) {
   let canvas: RecallCanvas | null = null;
-  /** How the way to the node was folded. */
+  let shownId: string | null = null;
+  /** How the way to it was folded. */
   let folding: ReadonlyMap<string, number> = new Map();
 
   function fold(wanted: ReadonlyMap<string, number>): void {
     mm.updateNodes(new Map([...wanted].map(([key, collapsed]) => [key, { collapsed }])));
+  }
+
+  function putBack(): void {
+    cv.clearRecall();
+    fold(folding);
+    folding = new Map();
+    shownId = null;
   }
 
   /** Shows the points that are lit and hides all others. */
@@ -40,15 +48,17 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
       canvas = next;
     },
 
-    enter(nodeId: string): void {
-      primeSoundEffects();
-      const { nodes } = mm.mindmapState;
-      const way = pathFromRoot(nodes, nodeId).filter((key) => nodes.get(key)?.collapsed === 1);
-      folding = new Map(way.map((key) => [key, 1]));
+    /** Brings a node to the middle, covered unless it is recalled already. */
+    enter(nodeId: string, isCovered = true): void {
       batch(() => {
+        putBack();
+        const { nodes } = mm.mindmapState;
+        const way = pathFromRoot(nodes, nodeId).filter((key) => nodes.get(key)?.collapsed === 1);
+        folding = new Map(way.map((key) => [key, 1]));
+        shownId = nodeId;
         fold(new Map(way.map((key) => [key, 0])));
         cv.clearSelection();
-        show(nodeId, [], []);
+        if (isCovered) show(nodeId, [], []);
       });
       canvas?.startLayoutAnimation(null);
       canvas?.relayout(nodeId, 'center-in-viewport');
@@ -79,14 +89,12 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
       playSound(isEnd ? 'cheer' : 'applause');
     },
 
-    leave(nodeId: string): void {
-      batch(() => {
-        cv.clearRecall();
-        fold(folding);
-      });
-      folding = new Map();
+    leave(): void {
+      if (shownId === null) return;
+      const left = shownId;
+      batch(putBack);
       canvas?.clearCelebration();
-      canvas?.relayout(nodeId);
+      canvas?.relayout(left);
     },
   };
 }

@@ -1,0 +1,147 @@
+import { Match, Show, Switch } from 'solid-js';
+import type { RecallDueItem } from '../../shared/records/recall.ts';
+import { RecallGradeLine } from '../talks/recall/RecallGradeLine.tsx';
+import { Chip } from '../ui/Chip.tsx';
+import type { NodeRound } from './nodeRound.ts';
+
+interface NodeReviewProps {
+  round: NodeRound;
+  /** The recall of the current one is under way beside the map. */
+  isRecalling: boolean;
+  onStart: () => void;
+  onLocate: () => void;
+}
+
+/** The first half of the review panel: the knowledge point to recall, or what comes before and after a round. */
+export function NodeReview(props: NodeReviewProps) {
+  const { round } = props;
+  return (
+    <Switch fallback={<NothingDue />}>
+      <Match when={round.current()}>
+        {(item) => (
+          <>
+            <div class="round-progress">
+              <span>
+                {round.index() + 1} / {round.items().length}
+              </span>
+              <span>已回想 {round.grades().size}</span>
+            </div>
+            <Item {...props} item={item()} />
+          </>
+        )}
+      </Match>
+      <Match when={round.items().length > 0}>
+        <RoundDone round={round} />
+      </Match>
+    </Switch>
+  );
+}
+
+function Item(props: NodeReviewProps & { item: RecallDueItem }) {
+  const { round } = props;
+  const isLast = () => round.index() === round.items().length - 1;
+  const next = () => round.moveTo(round.index() + 1);
+  return (
+    <>
+      <article class="review-card">
+        <p class="review-card-head">
+          <Chip title="在这张思维导图上把这个知识点摆到画面中间" onClick={props.onLocate}>
+            {sourceLabel(props.item)} ◎
+          </Chip>
+        </p>
+        <p class="review-front">{props.item.title}</p>
+        <Switch
+          fallback={
+            <>
+              <p>这个节点讲了什么、它下面挂着哪些分支，一条一条说给左边那一格听。</p>
+              <div class="round-actions">
+                <button type="button" class="btn btn-primary" onClick={() => props.onStart()}>
+                  开始回想
+                </button>
+                <button type="button" class="btn" onClick={next}>
+                  跳过这个知识点
+                </button>
+              </div>
+            </>
+          }
+        >
+          <Match when={props.isRecalling}>
+            <p>回想在左边那一格里进行：讲到哪一条，画布上就把那一条亮出来。</p>
+          </Match>
+          <Match when={round.grade()}>
+            {(grade) => (
+              <>
+                <RecallGradeLine grade={grade()} />
+                <button type="button" class="btn btn-primary" onClick={next}>
+                  {isLast() ? '完成本轮' : '继续下一个知识点'}
+                </button>
+              </>
+            )}
+          </Match>
+        </Switch>
+      </article>
+      <footer class="review-tools">
+        <nav class="round-steps">
+          <button
+            type="button"
+            class="btn btn-ghost"
+            title="回看上一个知识点（判分结果留着）"
+            disabled={round.index() === 0}
+            onClick={() => round.moveTo(round.index() - 1)}
+          >
+            ← 上一个知识点
+          </button>
+          <button
+            type="button"
+            class="btn btn-ghost"
+            title="查看下一个知识点（判分结果留着）"
+            disabled={isLast()}
+            onClick={next}
+          >
+            下一个知识点 →
+          </button>
+        </nav>
+      </footer>
+    </>
+  );
+}
+
+function sourceLabel({ mindmap_title, parent_title }: RecallDueItem): string {
+  const place = parent_title ? `挂在 ${parent_title} 下面` : '这张图的头一格';
+  return `来自 · ${mindmap_title} · ${place}`;
+}
+
+function RoundDone(props: { round: NodeRound }) {
+  const { round } = props;
+  const forgotten = () => [...round.grades().values()].filter(({ rating }) => rating === 1).length;
+  return (
+    <div class="empty-state">
+      <span class="round-done">🎉</span>
+      <h3>本轮到期知识点已全部回想</h3>
+      <p>
+        本轮回想 {round.grades().size} 个，其中 {forgotten()} 个判成「忘记」。
+      </p>
+      <div class="round-actions">
+        <Show when={round.grades().size > 0}>
+          <button type="button" class="btn" onClick={() => round.moveTo(round.items().length - 1)}>
+            回看本轮知识点
+          </button>
+        </Show>
+        <button type="button" class="btn btn-primary" onClick={round.load}>
+          再查一次到期
+        </button>
+      </div>
+    </div>
+  );
+}
+
+function NothingDue() {
+  return (
+    <div class="empty-state">
+      <h3>当前没有到期的知识点</h3>
+      <p>
+        在思维导图上点开一个节点，用「主动回想」把记得的一条一条说出来。排期一旦建立，到期的知识点就会出现在这里。
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+/** A round of knowledge points to recall, and how each one went. */
+import { createSignal } from 'solid-js';
+import type { RecallDueItem, RecallGrade } from '../../shared/records/recall.ts';
+import { createHostData } from '../ui/hostData.ts';
+import { createRound } from './round.ts';
+
+export function createNodeRound() {
+  const [grades, setGrades] = createSignal<ReadonlyMap<number, RecallGrade>>(new Map());
+  const stats = createHostData('recall statistics', () => desktopAPI.recall.stats());
+  const round = createRound<RecallDueItem>({
+    read: () => {
+      void stats.reload();
+      return desktopAPI.recall.listDue();
+    },
+    failure: '加载到期知识点失败，请重试',
+    onStart: () => setGrades(new Map()),
+  });
+
+  return {
+    ...round,
+    stats,
+    /** By node. */
+    grades,
+    grade: () => grades().get(round.current()?.node_id ?? 0),
+    keep(grade: RecallGrade): void {
+      setGrades((before) => new Map(before).set(grade.node_id, grade));
+      void stats.reload();
+    },
+    moveTo(next: number): void {
+      round.moveTo(next);
+      void stats.reload();
+    },
+  };
+}
+
+export type NodeRound = ReturnType<typeof createNodeRound>;

@@ -1,0 +1,117 @@
+/** What the learner asks about the card or the node in front of him, and the filing of all answers into the maps. */
+import { createEffect, createMemo, createSignal, on } from 'solid-js';
+import type { ReviewMaterial } from '../../shared/records/reviewQuestion.ts';
+import { preferredAgentId } from '../panel/agents.ts';
+import { createActions } from '../ui/actions.ts';
+import { createHostData } from '../ui/hostData.ts';
+import type { MindmapSynced } from './syncedChanges.ts';
+import { syncReport } from './syncReport.ts';
+
+export interface ReviewSubject {
+  kind: 'card' | 'node';
+  id: number;
+  title: string;
+  mindmapId: number | null;
+}
+
+const NOTHING_ASKED = '这一轮还没问过问题：先在下方提问，再回来整理导图。';
+
+/** The host's reason goes along: without a model no second try helps. */
+const because = (what: string) => (reason: string) => (reason ? `${what}：${reason}` : what);
+
+export function createQuestions(subject: () => ReviewSubject | null, round_id: number) {
+  const ids = createMemo(
+    () => {
+      const { kind, id } = subject() ?? {};
+      return id === undefined
+        ? null
+        : { card_id: kind === 'card' ? id : null, node_id: kind === 'node' ? id : null };
+    },
+    null,
+    { equals: (a, b) => a?.card_id === b?.card_id && a?.node_id === b?.node_id },
+  );
+  const thread = createHostData('review messages', (of) => desktopAPI.review.messages(of), { of: ids });
+  const round = createHostData('questions of the round', () => desktopAPI.review.messages({ round_id }));
+  const materials = createHostData(
+    'review materials',
+    (of) => desktopAPI.review.listMaterials({ ...of, round_id }),
+    { of: ids },
+  );
+  const [draft, setDraft] = createSignal('');
+  /** To go with the next question. */
+  const [pending, setPending] = createSignal<readonly ReviewMaterial[]>([]);
+  const [report, setReport] = createSignal({ note: '', reply: '' });
+  const [askedOn, setAskedOn] = createSignal<unknown>(null);
+  const asking = createActions();
+  const syncing = createActions();
+
+  createEffect(
+    on(ids, () => {
+      setPending([]);
+      asking.clearError();
+    }),
+  );
+  const reload = () => Promise.all([thread.reload(), round.reload(), materials.reload()]);
+
+  const ask = () =>
+    asking.run(
+      'ask in review',
+      async () => {
+        const of = ids();
+        const question = draft().trim();
+        if (!of || !question) return;
+        const sent = pending();
+        setAskedOn(of);
+        const agent_id = preferredAgentId('review');
+        await desktopAPI.review.ask({ ...of, question, round_id, agent_id, materials: [...sent] });
+        setDraft('');
+        setPending(pending().filter((material) => !sent.includes(material)));
+        await reload();
+      },
+      because('提问失败，请重试'),
+    );
+
+  async function sync(): Promise<void> {
+    if (syncing.busy) return;
+    const wasAsked = (round()?.length ?? 0) > 0;
+    setReport({ note: wasAsked ? '' : NOTHING_ASKED, reply: '' });
+    if (!wasAsked) return;
+    await syncing.run(
+      'file the answers into the maps',
+      async () => {
+        const result = await desktopAPI.review.sync({ round_id });
+        setReport(syncReport(result, subject()?.mindmapId ?? null));
+        for (const { mindmap_id, mindmap_title, changes } of result.results) {
+          const detail: MindmapSynced = { mindmap_id, mindmap_title, changes };
+          if (changes.length > 0) window.dispatchEvent(new CustomEvent('mindmap-synced', { detail }));
+        }
+        await materials.reload();
+      },
+      because('思维导图整理失败，请重试'),
+    );
+  }
+
+  return {
+    thread,
+    /** Who answers in the talk that is under way. */
+    agentId: () =>
+      round()?.findLast(({ card_id, node_id }) => card_id === ids()?.card_id && node_id === ids()?.node_id)
+        ?.agent_id,
+    draft,
+    setDraft,
+    pending,
+    setPending,
+    /** They go along until their answers are filed. */
+    attached: () => materials()?.filter(({ filed }) => !filed) ?? [],
+    reloadMaterials: materials.reload,
+    ask,
+    asking,
+    /** The answer that is on its way belongs here. */
+    isAnswering: () => asking.busy && askedOn() === ids(),
+    sync,
+    syncing,
+    report,
+  };
+}
+
+export type Questions = ReturnType<typeof createQuestions>;

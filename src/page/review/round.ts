@@ -1,0 +1,49 @@
+/** What is due, one after the other. A round stays as it was loaded, whatever other devices do meanwhile. */
+import { batch, createMemo, createSignal } from 'solid-js';
+
+interface RoundOptions<Item> {
+  read: () => Promise<readonly Item[]>;
+  /** What the learner is told when that fails. */
+  failure: string;
+  /** The round has begun anew. */
+  onStart: () => void;
+}
+
+export function createRound<Item>({ read, failure, onStart }: RoundOptions<Item>) {
+  const [items, setItems] = createSignal<readonly Item[]>([]);
+  const [index, setIndex] = createSignal(0);
+  const [loading, setLoading] = createSignal(false);
+  const [error, setError] = createSignal('');
+  let loads = 0;
+
+  async function load(): Promise<void> {
+    const asked = ++loads;
+    setLoading(true);
+    setError('');
+    try {
+      const due = await read();
+      if (asked !== loads) return;
+      batch(() => {
+        setItems(due);
+        setIndex(0);
+        onStart();
+      });
+    } catch (cause) {
+      console.error('Failed to load what is due:', cause);
+      if (asked === loads) setError(failure);
+    }
+    if (asked === loads) setLoading(false);
+  }
+
+  return {
+    items,
+    setItems,
+    index,
+    /** None once the round is finished. */
+    current: createMemo(() => items()[index()]),
+    moveTo: (next: number) => setIndex(Math.max(0, Math.min(next, items().length))),
+    loading,
+    error,
+    load,
+  };
+}
