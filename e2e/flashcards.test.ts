@@ -95,8 +95,8 @@ it('grades what was forgotten at once, and asks again about what was looked up',
   await button('确定要这样评').click();
   await page.getByText('这个知识点的闪卡已复习完').waitFor();
   expect(await repetitions()).toEqual([1, 1]);
-  // In the middle between the page's left edge and the panel.
-  await page.locator('.review-page canvas').click({ position: { x: 480, y: 430 } });
+  // In the middle between the panels.
+  await page.locator('.review-page canvas').click({ position: { x: 690, y: 430 } });
   await page.keyboard.press('Delete');
   expect(await host.invoke('db:getNodes', map.id)).toHaveLength(1);
 });

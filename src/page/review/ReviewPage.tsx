@@ -116,7 +116,10 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   });
 
   return (
-    <main class="review-page" style={{ '--right-inset': `${coveredRight()}px` }}>
+    <main
+      class="review-page"
+      style={{ '--left-inset': `${coveredLeft()}px`, '--right-inset': `${coveredRight()}px` }}
+    >
       <MindmapCanvas ws={canvasScope} onEngineReady={attachEngine} />
       <Show when={map.error()}>
         <div class="review-map-error floating">
