@@ -32,6 +32,7 @@ interface QuestionPanelProps {
   subject: ReviewSubject | null;
   /** When the review was opened, in milliseconds. */
   roundId: number;
+  /** How many pixels of its edge the open panel takes from the map. */
   onInsetChange: (inset: number) => void;
 }
 
@@ -49,7 +50,7 @@ export function QuestionPanel(props: QuestionPanelProps) {
       minH={260}
       collapsed={!isOpen()}
       onCollapsedChange={(collapsed) => props.scope.openLeftPanel(collapsed ? null : 'questions')}
-      onInsetChange={props.onInsetChange}
+      onInsetChange={(inset) => isOpen() && props.onInsetChange(inset)}
     >
       <Questioning {...props} isOpen={isOpen()} />
     </SidePanel>

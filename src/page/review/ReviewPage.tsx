@@ -47,9 +47,8 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
     if (isNarrow()) scope.openLeftPanel(null);
     setCollapsed(folded);
   };
-  const [insets, setInsets] = createSignal({ questions: EDGE, recall: EDGE, right: EDGE });
-  const takeInset = (panel: keyof ReturnType<typeof insets>) => (inset: number) =>
-    setInsets((before) => ({ ...before, [panel]: inset }));
+  const [leftInset, setLeftInset] = createSignal(EDGE);
+  const [rightInset, setRightInset] = createSignal(EDGE);
   const [engine, setEngine] = createSignal<CanvasEngine>();
   const map = createReviewMap(scope, engine);
   const synced = createSyncedChanges(scope, map);
@@ -100,8 +99,8 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   }
 
   /** On a phone a panel covers all: the map is laid out for the time when it is folded. */
-  const coveredLeft = () => (isNarrow() ? EDGE : Math.max(insets().questions, insets().recall));
-  const coveredRight = () => (isNarrow() ? EDGE : insets().right);
+  const coveredLeft = () => (scope.leftPanel() === null || isNarrow() ? EDGE : leftInset());
+  const coveredRight = () => (isNarrow() ? EDGE : rightInset());
   createEffect(() => engine()?.setCoveredSides(coveredLeft(), coveredRight()));
 
   onMount(() => {
@@ -127,14 +126,9 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
         </div>
       </Show>
       <SyncNavigator of={synced} />
-      <QuestionPanel
-        scope={scope}
-        subject={subject()}
-        roundId={roundId}
-        onInsetChange={takeInset('questions')}
-      />
+      <QuestionPanel scope={scope} subject={subject()} roundId={roundId} onInsetChange={setLeftInset} />
       {/* The name of the tab above it is long. */}
-      <RecallPanel ws={scope} tabPlace={1.3} onInsetChange={takeInset('recall')} />
+      <RecallPanel ws={scope} tabPlace={1.3} onInsetChange={setLeftInset} />
       <SidePanel
         name={mode() === 'node' ? '节点复习' : '闪卡复习'}
         tabTitle={mode() === 'node' ? '展开节点复习' : '展开闪卡复习'}
@@ -147,7 +141,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
         width={400}
         collapsed={isFolded()}
         onCollapsedChange={fold}
-        onInsetChange={takeInset('right')}
+        onInsetChange={setRightInset}
         class="review-panel"
       >
         <header>
