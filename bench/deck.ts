@@ -3,16 +3,16 @@ import { parseDeck, serializeDeck } from '../src/shared/deck.ts';
 import { deckToPlainText } from '../src/shared/deckText.ts';
 import { measure } from './measure.ts';
 
-const DECKS = 1_000;
+const DECKS = 2_000;
 const DECK_BYTES = 16 * 1024;
 
 export function benchDeck(): void {
   const decks = Array.from({ length: DECKS }, (_, index) => deckText(index));
   console.log(`Decks: ${DECKS} of ${DECK_BYTES / 1024} KB`);
   measure('parsed afresh', () => decks.forEach(parseDeck));
-  measure('parsed again', () => decks.forEach(parseDeck));
+  measure('parsed again', () => decks.forEach(parseDeck), 20);
   measure('plain text for a search', () => decks.forEach(deckToPlainText));
-  measure('plain text again', () => decks.forEach(deckToPlainText));
+  measure('plain text again', () => decks.forEach(deckToPlainText), 20);
 }
 
 /** Slides with some math, as models write them, up to the size of a long lecture. */

@@ -46,13 +46,9 @@ function longestText({ node_proposals: proposals, reason }: Record<string, unkno
 /** The longest JSON object that stands in the text by itself, not as a value inside a larger structure. */
 export function extractJsonObject(source: string | null | undefined): Record<string, unknown> | null {
   const text = (source ?? '').trim();
-  const spans = balancedSpans(text);
-  const outer = spans.filter(
-    (span) =>
-      standsAlone(text, span) && !spans.some((other) => other.start < span.start && span.end < other.end),
-  );
-  outer.sort((a, b) => b.end - b.start - (a.end - a.start));
-  for (const { start, end } of outer) {
+  const spans = outermostSpans(text).filter((span) => standsAlone(text, span));
+  spans.sort((a, b) => b.end - b.start - (a.end - a.start));
+  for (const { start, end } of spans) {
     try {
       return JSON.parse(text.slice(start, end + 1));
     } catch {
@@ -62,7 +58,8 @@ export function extractJsonObject(source: string | null | undefined): Record<str
   return null;
 }
 
-function balancedSpans(text: string): Span[] {
+/** From a brace to the one that closes it, without those that lie inside another pair. */
+function outermostSpans(text: string): Span[] {
   const spans: Span[] = [];
   const open: number[] = [];
   let inString = false;
@@ -73,7 +70,11 @@ function balancedSpans(text: string): Span[] {
       else if (char === '"') inString = false;
     } else if (char === '"') inString = true;
     else if (char === '{') open.push(i);
-    else if (char === '}' && open.length > 0) spans.push({ start: open.pop()!, end: i });
+    else if (char === '}' && open.length > 0) {
+      const start = open.pop()!;
+      while (spans.length > 0 && spans.at(-1)!.start > start) spans.pop();
+      spans.push({ start, end: i });
+    }
   }
   return spans;
 }

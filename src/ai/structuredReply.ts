@@ -14,7 +14,7 @@ export interface ReadReply {
   error?: { message: string; data: string };
 }
 
-const FENCED = /^(`{3,})[^\n`]*\n([\s\S]*?)\s*\1$/;
+const OPENING_FENCE = /^(`{3,})[^\n`]*\n/;
 /** A reply that was cut off has lost its closing fence. */
 const FENCE_OPENED = /^`{3,}[^\n`]*\n\s*(?=[{[])/;
 
@@ -34,8 +34,11 @@ export function readStructuredReply(reply: string, schema: JsonSchema): ReadRepl
 }
 
 function withoutFence(text: string): string {
-  const fenced = FENCED.exec(text);
-  return fenced ? fenced[2]!.trim() : text.replace(FENCE_OPENED, '');
+  const [opening = '', fence = ''] = OPENING_FENCE.exec(text) ?? [];
+  const inner = text.slice(opening.length);
+  return fence && inner.endsWith(fence)
+    ? inner.slice(0, -fence.length).trim()
+    : text.replace(FENCE_OPENED, '');
 }
 
 function parseObject(text: string): Record<string, unknown> | null {

@@ -28,6 +28,6 @@ const RANKS: Record<string, number> = { 部: 0, 篇: 0, 卷: 0, 节: 2 };
 
 function readHeading(title: string): { rank: number; name: string } {
   const [label, unit = ''] = LABEL.exec(title)!;
-  const rest = title.slice(label.length).replace(/[\s.…·]*\d*$/, '');
+  const rest = title.slice(label.length).replace(/(?<![\s.…·])[\s.…·]*\d*$/, '');
   return { rank: RANKS[unit] ?? 1, name: label + rest };
 }

@@ -4,9 +4,11 @@
  */
 import { chartMathToText, type SlideChart, validateChartSpec } from './deckChart.ts';
 import { trimmedText } from './looseValues.ts';
+import { MARKDOWN_LINK, MARKDOWN_PICTURE } from './markdownLinks.ts';
 import { renderMathAsText } from './mathText.ts';
 import type { LightNode, MindmapNode } from './records/mindmap.ts';
-import { joinSpeech, markdownToSpeechText } from './speechText.ts';
+import { markdownToSpeechText, speechGap } from './speechText.ts';
+import { rememberByText } from './textMemory.ts';
 
 const DECK_FORMAT_VERSION = 1;
 /** What stored deck text begins with; any other text is Markdown. */
@@ -40,21 +42,16 @@ export interface SlideSimulation {
 /** Anything that may hold a slide: a `Slide`, a model's answer, an editor's draft. */
 type SlideLike = { readonly [key in keyof Slide]?: unknown };
 
-/** What the parsed decks may weigh: the decks of a thousand nodes, which a search asks for at every key press. */
-const PARSED_DECKS_MAX_CHARS = 24_000_000;
-const parsedDecks = new Map<string, readonly Slide[]>();
-let parsedChars = 0;
+/** The decks of a large map. */
+const KEPT_DECKS_CHARS = 20_000_000;
 
 /** Takes no null: a page holds one where a deck is still to come, and that is no empty deck. */
-export function parseDeck(description: string | undefined): readonly Slide[] {
-  if (!description) return [];
-  const known = parsedDecks.get(description);
-  if (known) return known;
+export const parseDeck = rememberByText(readDeck, KEPT_DECKS_CHARS);
 
+/** For those who keep something smaller than the deck; everyone else asks `parseDeck`. */
+export function readDeck(description: string): readonly Slide[] {
   const text = description.trim();
-  const slides = text.startsWith(DECK_TEXT_PREFIX) ? parseStoredDeck(text) : markdownToSlides(text);
-  remember(description, slides);
-  return slides;
+  return text.startsWith(DECK_TEXT_PREFIX) ? parseStoredDeck(text) : markdownToSlides(text);
 }
 
 export function hasItsDeck(node: LightNode): node is MindmapNode {
@@ -65,16 +62,6 @@ export function hasItsDeck(node: LightNode): node is MindmapNode {
 export function slidesOf(node: LightNode): readonly Slide[] {
   if (!hasItsDeck(node)) throw new Error(`The deck of node ${node.id} is still to come`);
   return parseDeck(node.description);
-}
-
-function remember(description: string, slides: readonly Slide[]): void {
-  parsedDecks.set(description, slides);
-  parsedChars += description.length;
-  for (const oldest of parsedDecks.keys()) {
-    if (parsedChars <= PARSED_DECKS_MAX_CHARS) break;
-    parsedDecks.delete(oldest);
-    parsedChars -= oldest.length;
-  }
 }
 
 /** A deck that can't be read has no slides: its JSON must never show up as a slide's text. */
@@ -158,12 +145,7 @@ export function normalizeLight(value: unknown): string[] {
     if (Array.isArray(next)) {
       for (let i = next.length - 1; i >= 0; i--) pending.push(next[i]);
     } else if (typeof next === 'string') {
-      phrases.push(
-        ...next
-          .split(/[,，;；]/)
-          .map(cleanLightPhrase)
-          .filter(Boolean),
-      );
+      for (const phrase of next.split(/[,，;；]/).map(cleanLightPhrase)) if (phrase) phrases.push(phrase);
     }
   }
   return phrases;
@@ -172,7 +154,8 @@ export function normalizeLight(value: unknown): string[] {
 /** A phrase as the slide shows it, without its Markdown marks. */
 export function cleanLightPhrase(text: string): string {
   return renderMathAsText(text.trim())
-    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(MARKDOWN_PICTURE, '$1')
+    .replace(MARKDOWN_LINK, '$1')
     .replace(/[*_~]{2}|`/g, '')
     .trim();
 }
@@ -189,10 +172,9 @@ export function stepsFromNarration(narration: string): SlideStep[] {
 }
 
 export function narrationOfSteps(steps: readonly SlideStep[]): string {
-  if (steps.length === 0) return '';
   return steps
-    .map((step) => step.say)
-    .reduce(joinSpeech)
+    .map(({ say }, i) => (i > 0 ? speechGap(steps[i - 1]!.say, say) + say : say))
+    .join('')
     .replace(/\s+/g, ' ')
     .trim();
 }

@@ -1,20 +1,16 @@
 /** What searches, prompts, speech and renderers read out of a deck. */
-import { leadingHeading, parseDeck, type Slide, type SlideSimulation } from './deck.ts';
+import { leadingHeading, parseDeck, readDeck, type Slide, type SlideSimulation } from './deck.ts';
 import type { SlideChart } from './deckChart.ts';
 import { markdownToSpeechText } from './speechText.ts';
+import { rememberByText } from './textMemory.ts';
 
-/** Kept with the parsed deck, since a search asks for the text of every node at each key press. */
-const plainTexts = new WeakMap<readonly Slide[], string>();
+/** A map of two thousand long decks, all of which a search reads at each key press. */
+const KEPT_TEXTS_CHARS = 40_000_000;
 
-export function deckToPlainText(description: string | undefined): string {
-  const slides = parseDeck(description);
-  let text = plainTexts.get(slides);
-  if (text === undefined) {
-    text = slides.map(slidePlainText).filter(Boolean).join('\n\n');
-    plainTexts.set(slides, text);
-  }
-  return text;
-}
+export const deckToPlainText = rememberByText(
+  (description) => readDeck(description).map(slidePlainText).filter(Boolean).join('\n\n'),
+  KEPT_TEXTS_CHARS,
+);
 
 function slidePlainText({ title, body }: Slide): string {
   const text = markdownToSpeechText(body);

@@ -19,11 +19,12 @@ const NO_SPACE_AFTER = new Set('([{⟨ ');
 const NO_SPACE_BEFORE = new Set(')],.; ');
 const FRACTION_OPERATORS = /[+\-=≡×÷,;<>≤≥≠≈∪∩]/;
 
-/** No formula nests this deep; what does is garbage, and must not exhaust the stack. */
-const MAX_NESTING = 30;
+/** No formula nests this deep. Garbage that does would be read again at each level. */
+const MAX_NESTING = 8;
 
 export function latexToUnicode(fragment: string, nesting = 0): string {
   if (nesting > MAX_NESTING) return fragment;
+  const lastBracket = fragment.lastIndexOf(']');
   let out = '';
   let at = 0;
 
@@ -94,7 +95,7 @@ export function latexToUnicode(fragment: string, nesting = 0): string {
 
   function rootIndex(): string {
     at = skipSpaces(fragment, at);
-    const close = fragment[at] === '[' ? fragment.indexOf(']', at) : -1;
+    const close = fragment[at] === '[' && at < lastBracket ? fragment.indexOf(']', at) : -1;
     if (close < 0) return '';
     const index = latexToUnicode(fragment.slice(at + 1, close), nesting + 1).trim();
     at = close + 1;

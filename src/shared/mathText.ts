@@ -17,7 +17,9 @@ export function renderMathAsText(text: string | null | undefined): string {
     return `${MATH_PLACEHOLDER_MARK}${code.length - 1}${MATH_PLACEHOLDER_MARK}`;
   };
 
-  let out = replaceSpans(text, '```', '```', 0, (_, span) => protect(span));
+  // A mark in the text itself would stand for code that lies elsewhere, as often as it is repeated.
+  let out = text.replaceAll(MATH_PLACEHOLDER_MARK, '');
+  out = replaceSpans(out, '```', '```', 0, (_, span) => protect(span));
   out = out.replace(/`[^`\n]*`/g, protect);
   out = replaceSpans(out, '$$', '$$', 0, displayMath);
   out = replaceSpans(out, '\\[', '\\]', 1, displayMath);

@@ -14,7 +14,7 @@ export const LATIN_SENTENCE_ENDS = '.!?;';
 export const CLOSING_MARKS = '」』”’）)】"';
 
 const FENCE = /^\s{0,3}(```|~~~)/;
-const TABLE_RULE = /^[\s|:-]*-[\s|:-]*$/;
+const TABLE_RULE = /^[\s|:-]+$/;
 const LIST_MARKER = /^\s*([-*+]|\d+[.)])\s+/;
 const HEADING_MARKER = /^#{1,6}\s+/;
 const QUOTE_PREFIX = /^[\s>]*/;
@@ -35,7 +35,7 @@ export function splitRecallUnits(text: string): RecallUnit[] {
     if (FENCE.test(line)) {
       if (codeStart >= 0) add(codeStart, start);
       codeStart = codeStart < 0 ? offset : -1;
-    } else if (codeStart < 0 && line.trim() && !TABLE_RULE.test(line)) {
+    } else if (codeStart < 0 && line.trim() && !(TABLE_RULE.test(line) && line.includes('-'))) {
       const from = start + recallUnitPrefixLength(line);
       if (line.trimStart().startsWith('|')) add(from, end, tableRowText(line));
       else if (LIST_MARKER.test(line) || HEADING_MARKER.test(line)) add(from, end);
@@ -62,7 +62,7 @@ function tableRowText(line: string): string {
 function sentenceRanges(text: string, from: number, end: number): [number, number][] {
   const ranges: [number, number][] = [];
   let start = from;
-  for (let i = from; i < end; i++) {
+  for (let i = from; i < end; i = Math.max(i + 1, start)) {
     let cut = i + 1;
     if (CJK_SENTENCE_ENDS.includes(text[i]!)) {
       // "……" is one end: a mark alone is nothing to recall.

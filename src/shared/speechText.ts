@@ -1,4 +1,5 @@
 /** What of a Markdown text is spoken, and how pieces of speech join. */
+import { MARKDOWN_LINK, MARKDOWN_PICTURE } from './markdownLinks.ts';
 import { renderMathAsText } from './mathText.ts';
 
 const SPEECH_JOINING = /[\u3400-\u9fff\u3040-\u30ff。！？；：“”、，』」）]/;
@@ -8,15 +9,19 @@ export function markdownToSpeechText(text: string | null | undefined): string {
   return renderMathAsText(text)
     .replace(/```[\s\S]*?```/g, ' ')
     .replace(/^[^\n|]*\|.*$/gm, ' ')
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, ' ')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(MARKDOWN_PICTURE, ' ')
+    .replace(MARKDOWN_LINK, '$1')
     .replace(/[#>*_~`]+/g, ' ')
     .replace(/^[ \t]*[-+]\s+/gm, '')
     .replace(/\s+/g, ' ')
     .trim();
 }
 
-/** Chinese runs on without a space, everything else gets one. */
+/** What stands between two pieces of speech: Chinese runs on without a space, everything else gets one. */
+export function speechGap(before: string, after: string): string {
+  return SPEECH_JOINING.test(before.at(-1)!) && SPEECH_JOINING.test(after[0]!) ? '' : ' ';
+}
+
 export function joinSpeech(a: string, b: string): string {
-  return SPEECH_JOINING.test(a.at(-1)!) && SPEECH_JOINING.test(b[0]!) ? a + b : `${a} ${b}`;
+  return a + speechGap(a, b) + b;
 }

@@ -50,7 +50,7 @@ function decorateDiagramBlocks(container: Element): void {
   for (const block of container.querySelectorAll('pre')) {
     const element = block.querySelector('code');
     if (!element) continue;
-    const code = (element.textContent ?? '').replace(/[\r\n]+$/, '');
+    const code = (element.textContent ?? '').replace(/(?<![\r\n])[\r\n]+$/, '');
     const kind = diagramKindOfFence(codeBlockLanguage(element), code);
     if (!kind) continue;
     const diagram = document.createElement('div');

@@ -1,4 +1,5 @@
 /** What a voice call reads aloud of a Markdown reply: sentences short enough to start early and to be interrupted. */
+import { MARKDOWN_LINK, MARKDOWN_PICTURE } from '../../shared/markdownLinks.ts';
 
 const SPEECH_SENTENCE_MAX_CHARS = 60;
 /** A mark with the quotes and brackets that it closes, or a line break. */
@@ -24,7 +25,7 @@ export function stripMarkdownForSpeech(text: string): string {
     }
   }
   return kept
-    .map((line) => line.trim().replace(/^，+|，+$/g, ''))
+    .map((line) => line.trim().replace(/^，+|(?<!，)，+$/g, ''))
     .filter(Boolean)
     .join('\n');
 }
@@ -35,10 +36,12 @@ function stripMarkdownLine(line: string): string {
     .replace(/^ {0,3}> ?/, '')
     .replace(/^\s*[-*+]\s+(?=\S)/, '')
     .replace(/^\s*\d+\.\s+(?=\S)/, '')
-    .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(MARKDOWN_PICTURE, '$1')
+    .replace(MARKDOWN_LINK, '$1')
     .replace(/`|\*|__/g, '')
-    .replace(/\s*\|+\s*/g, '，');
+    .split(/\|+/)
+    .map((cell) => cell.trim())
+    .join('，');
 }
 
 export function splitSpeechSentences(text: string): string[] {

@@ -80,34 +80,34 @@ interface CodePiece {
   continuation: boolean;
 }
 
+/** Cuts after the last good place to break on each full line, else anywhere. */
 function breakCodeLine(line: string, font: string, width: number): CodePiece[] {
   const pieces: CodePiece[] = [];
-  let rest = line;
-  while (measureTextWidth(rest, font) > width) {
-    const piece = leadingCode(rest, font, width);
-    if (piece === rest) break;
-    pieces.push({ text: piece, continuation: endsInside(pieces) });
-    rest = rest.slice(piece.length);
-  }
-  pieces.push({ text: rest, continuation: endsInside(pieces) });
-  return pieces;
-}
-
-function endsInside(pieces: CodePiece[]): boolean {
-  const last = pieces.at(-1);
-  return last !== undefined && !/\s$/.test(last.text);
-}
-
-/** What fits, up to the last good place to break; at least one character. */
-function leadingCode(text: string, font: string, width: number): string {
-  let end = 0;
-  let afterBreakChar = 0;
+  let start = 0;
   let taken = 0;
-  for (const char of splitGraphemes(text)) {
-    taken += measureTextWidth(char, font);
-    if (taken > width && end > 0) break;
+  let breakAt = 0;
+  let takenAtBreak = 0;
+  const cutAt = (end: number) => {
+    const before = pieces.at(-1);
+    const continuation = before !== undefined && !/\s$/.test(before.text);
+    pieces.push({ text: line.slice(start, end), continuation });
+    start = end;
+  };
+
+  let end = 0;
+  for (const char of splitGraphemes(line)) {
+    const advance = measureTextWidth(char, font);
+    while (taken + advance > width && end > start) {
+      taken = breakAt > start ? taken - takenAtBreak : 0;
+      cutAt(breakAt > start ? breakAt : end);
+    }
     end += char.length;
-    if (CODE_BREAK_CHARS.has(char)) afterBreakChar = end;
+    taken += advance;
+    if (CODE_BREAK_CHARS.has(char)) {
+      breakAt = end;
+      takenAtBreak = taken;
+    }
   }
-  return text.slice(0, afterBreakChar || end);
+  cutAt(line.length);
+  return pieces;
 }

@@ -1,5 +1,5 @@
 /** Where a text with emoji, symbols or other scripts may be cut: between the words that the browser finds in it. */
-import { splitGraphemes } from './graphemes.ts';
+import { segmentsOf, splitGraphemes } from './graphemes.ts';
 import { belongTogether } from './marks.ts';
 
 const words = new Intl.Segmenter(undefined, { granularity: 'word' });
@@ -14,11 +14,12 @@ const RUNNING_WORDS = /^[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=
 /** The parts of a text that stay in one piece; a blank belongs to the word before it. */
 export function inseparableParts(text: string): string[] {
   const parts: string[] = [];
-  for (const { segment } of words.segment(text)) {
+  let before = '';
+  for (const segment of segmentsOf(text, words)) {
     for (const next of BEGINS_ALONE.test(segment) ? splitGraphemes(segment) : [segment]) {
-      const last = parts.at(-1);
-      if (last === undefined || canPart(last, next)) parts.push(next);
-      else parts[parts.length - 1] = last + next;
+      if (!before || canPart(before, next)) parts.push(next);
+      else parts[parts.length - 1] += next;
+      before = next;
     }
   }
   return parts;

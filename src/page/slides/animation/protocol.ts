@@ -7,7 +7,7 @@ const MARKER = 'qo-anim-bridge';
 export function injectAnimBridge(html: string): string {
   if (html.includes(MARKER)) return html;
   const script = `<script>${bridge}</script>`;
-  const head = /<head(?:\s[^>]*)?>/i.exec(html);
+  const head = /<head(?:\s[^<>]*)?>/i.exec(html);
   const at = head ? head.index + head[0].length : Math.max(0, html.search(/<body[\s>]/i));
   return html.slice(0, at) + script + html.slice(at);
 }

@@ -1,5 +1,6 @@
 /** The page's one Markdown parser: screens render its HTML, the canvas lays out from its tokens. */
 import { Marked, type TokenizerExtension, type TokensList } from 'marked';
+import { BoundedLexer } from './boundedLexer.ts';
 
 const HAS_CJK = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/;
 
@@ -25,10 +26,11 @@ const cjkStrong: TokenizerExtension = {
 const marked = new Marked({ extensions: [cjkStrong] });
 
 export function markdownTokens(text: string): TokensList {
-  return marked.lexer(text);
+  return new BoundedLexer(marked.defaults).lex(text);
 }
 
 /** Unsafe as it stands: only `renderMarkdown` may put it into the page. */
 export function markdownToRawHtml(text: string, breaks: boolean): string {
-  return marked.parse(text, { async: false, breaks });
+  const options = { ...marked.defaults, breaks };
+  return marked.parser(new BoundedLexer(options).lex(text), options);
 }
