@@ -23,9 +23,17 @@ interface ExistingCard {
   front: string;
 }
 
+/** New nodes come with their own text; for a step there is only what was said. */
 function quiz(prompt: string) {
-  const { taught, nodes, existing_cards } = JSON.parse(prompt);
-  return cardsAbout(taught, nodes, existing_cards);
+  const { taught, nodes, existing_cards } = JSON.parse(prompt) as {
+    taught: string;
+    nodes: Node[];
+    existing_cards: ExistingCard[];
+  };
+  if (nodes.some(({ text }) => text === undefined)) return cardsAbout(taught, nodes, existing_cards);
+  const isNew = isNewTo(existing_cards);
+  const ofNode = (node: Node) => questionsOn(node).filter(isNew).slice(0, 1);
+  return { flashcards: nodes.flatMap((node) => ofNode(node).map((question) => cardOf(question, node))) };
 }
 
 function takeHome(prompt: string) {
@@ -70,7 +78,8 @@ export function questionsAbout(text: string): SampleQuestion[] {
 
 /** From any text: what it says is right. */
 function statementsOf(text: string): SampleQuestion[] {
-  const sentences = text.replace(/\*\*.*?\*\*/g, '').match(/[^。！？\n]{12,60}(?=[。\n]|$)/g) ?? [];
+  const plain = text.replace(/^\*\*.*\*\*$|^\[.*\]$|.*这节课的主线.*/gm, '');
+  const sentences = plain.match(/[^。！？\n]{10,60}(?=[。\n]|$)/g) ?? [];
   return sentences.slice(0, POINTS_OF_A_NODE).map((sentence) => ({
     words: [],
     point: `能判断「${sentence}」说得对不对`,
