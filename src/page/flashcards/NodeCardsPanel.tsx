@@ -1,6 +1,6 @@
 import './nodeCards.css';
 import X from 'lucide-solid/icons/x';
-import { createEffect, createSignal, For, on, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
 import type { CoverageRecord, NodeCardStats } from '../../shared/records/flashcard.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { createActions } from '../ui/actions.ts';
@@ -25,20 +25,18 @@ interface NodeCardsPanelProps {
 export function NodeCardsPanel(props: NodeCardsPanelProps) {
   let panel!: HTMLElement;
   const cards = () => props.stats?.cards ?? 0;
-  const coverage = createHostData('node coverage', readCoverage, { of: () => props.node.id });
+  const nodeId = createMemo(() => props.node.id);
+  const coverage = createHostData('node coverage', readCoverage, { of: nodeId });
   const [working, setWorking] = createSignal<'evaluate' | 'fill'>();
   const [added, setAdded] = createSignal(0);
   const actions = createActions();
 
   keepKeys(() => panel);
   createEffect(
-    on(
-      () => props.node.id,
-      () => {
-        setAdded(0);
-        actions.clearError();
-      },
-    ),
+    on(nodeId, () => {
+      setAdded(0);
+      actions.clearError();
+    }),
   );
 
   /** What comes back for a node that is no longer shown changes nothing on the one that is. */
@@ -47,8 +45,8 @@ export function NodeCardsPanel(props: NodeCardsPanelProps) {
     failure: string,
     work: (isShown: () => boolean) => unknown,
   ) => {
-    const { id } = props.node;
-    const isShown = () => props.node.id === id;
+    const id = nodeId();
+    const isShown = () => nodeId() === id;
     setWorking(kind);
     await actions.run(
       `${kind} node coverage`,
@@ -59,12 +57,12 @@ export function NodeCardsPanel(props: NodeCardsPanelProps) {
   };
   const evaluate = () =>
     run('evaluate', '考点覆盖评估没成功', async (isShown) => {
-      const judged = await desktopAPI.coverage.evaluate(props.node.id);
+      const judged = await desktopAPI.coverage.evaluate(nodeId());
       if (isShown()) coverage.change(() => judged);
     });
   const fill = () =>
     run('fill', '补卡没成功', async (isShown) => {
-      const filled = await desktopAPI.coverage.fillGaps(props.node.id);
+      const filled = await desktopAPI.coverage.fillGaps(nodeId());
       // Only what is collected comes up in the review to which the panel leads.
       await desktopAPI.review.setCollected(
         filled.cards.map(({ id }) => id),

@@ -169,12 +169,8 @@ function GradeButtons(props: { round: CardRound }) {
 function CardTools(props: CardProps) {
   const { round } = props;
   const [deleting, setDeleting] = createSignal(false);
-  createEffect(
-    on(
-      () => props.card.id,
-      () => setDeleting(false),
-    ),
-  );
+  const cardId = createMemo(() => props.card.id);
+  createEffect(on(cardId, () => setDeleting(false)));
 
   const changeImportance = async (select: HTMLSelectElement) => {
     await round.setImportance(props.card, Number(select.value));

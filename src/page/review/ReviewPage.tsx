@@ -2,7 +2,7 @@ import './review.css';
 import Layers from 'lucide-solid/icons/layers';
 import RefreshCw from 'lucide-solid/icons/refresh-cw';
 import Settings2 from 'lucide-solid/icons/settings-2';
-import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
@@ -84,7 +84,9 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
     // Without a node to look at, the map begins with what the review has changed on it.
     if (isFound === false && !wasShown) synced.focus(0);
   }
-  createEffect(on([mode, () => cards.current()?.id], () => mode() === 'card' && void showCard()));
+  // A card that changes is still the same: the learner stays where he has moved the map.
+  const cardId = createMemo(() => cards.current()?.id);
+  createEffect(on([mode, cardId], () => mode() === 'card' && void showCard()));
   createEffect(
     on([mode, () => nodes.current()?.node_id, isRecalling], () => {
       if (mode() === 'node' && !isRecalling()) showNode();
