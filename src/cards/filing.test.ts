@@ -81,6 +81,8 @@ it('shows more of the map when asked, four times at most, and leaves open what i
   expect(filings().map((prompt) => prompt.includes('这是最后一轮'))).toEqual([false, false, false, true]);
   expect(filings()[0]).toContain('共 11 个节点，未披露 7 个');
   expect(filings()[3]).toContain(' 辛 ★');
+  // With what stands on the cards that were asked for.
+  expect(filings()[1]).toMatch(/【节点详细信息】\n【#\d+ 丁】/);
 
   files('没什么可整理的。');
   await expect(syncMindmap(ROUND)).rejects.toThrow('导图整理返回空结果');

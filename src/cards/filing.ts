@@ -3,6 +3,7 @@
  * are written together, so that a failure of the next one repeats nothing.
  */
 import { askModel } from '../ai/askModel.ts';
+import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { reviewSync } from '../ai/prompts/learning/reviewSync.ts';
 import {
   listReviewMessages,
@@ -15,6 +16,7 @@ import { getMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
 import { withOldPages } from '../maps/addedPages.ts';
 import { buildDisclosure } from '../maps/disclosure.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
+import { loadNodeDetails, type NodeDetails } from '../maps/nodeDetails.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { renderDisclosedMap } from '../maps/outline.ts';
@@ -109,9 +111,8 @@ function nodeSubject({ node_id, node_title, mindmap_id }: ReviewMessage) {
     const subject = { title: node_title, linked_node_id: null };
     return { subject, nodeId: null, mindmapId: node_id ? null : mindmap_id };
   }
-  const material = nodeMaterial(node);
-  const { id, title, path } = material;
-  const subject = { title, path, notes: nodeNotes(material), linked_node_id: id };
+  const { id, title, path } = nodeMaterial(node);
+  const subject = { title, path, notes: nodeNotes(node), linked_node_id: id };
   return { subject, nodeId: id, mindmapId: node.mindmap_id };
 }
 
@@ -151,6 +152,7 @@ interface Decision {
 /** The model sees the part of the map around the talks, and may ask for more of it. */
 async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promise<Decision> {
   const shown = new Set(talks.flatMap(({ nodeId }) => nodeId ?? []));
+  let details: NodeDetails = new Map();
   let reply = '';
   for (let round = 1; ; round++) {
     const nodes = listOutline(mindmapId);
@@ -162,7 +164,7 @@ async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promi
       values: {
         total: disclosure.total,
         hidden: disclosure.hidden,
-        skeleton: renderDisclosedMap(disclosure),
+        skeleton: [renderDisclosedMap(disclosure), detailsBlock(details)].filter(Boolean).join('\n\n'),
         allDisclosed: round === ROUNDS_PER_MAP,
       },
       emptyMessage: '导图整理返回空结果',
@@ -175,7 +177,13 @@ async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promi
       return { reply, proposals, isDecided: proposals.length > 0 || wanted.length === 0 };
     }
     for (const id of found) shown.add(id);
+    details = loadNodeDetails(mindmapId, found, details);
   }
+}
+
+/** What stands on the cards that the model has asked for. */
+function detailsBlock(details: NodeDetails): string {
+  return details.size > 0 ? [MARKERS.nodeDetails, ...details.values()].join('\n') : '';
 }
 
 /** A number is an id, a text a title. */

@@ -5,10 +5,11 @@ import { getReviewCard } from '../db/cards/reviewCards.ts';
 import { getLesson } from '../db/course/lessons.ts';
 import { getSegment } from '../db/course/segments.ts';
 import { latestCourseCard } from '../db/flashcards.ts';
-import { getNode } from '../db/maps/mindmaps.ts';
+import { getNode, listChildSummaries } from '../db/maps/mindmaps.ts';
 import { listRecallAttempts } from '../db/practice/recallAttempts.ts';
 import { findClassOn, getSession } from '../db/sessions.ts';
-import { type NodeMaterial, nodeMaterial } from '../maps/nodeMaterial.ts';
+import { nodeMaterial } from '../maps/nodeMaterial.ts';
+import { deckToNotes } from '../shared/deckText.ts';
 import { log } from '../shared/log.ts';
 import type { ReviewCard } from '../shared/records/flashcard.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
@@ -49,13 +50,13 @@ export function describeCard({ front, question_type, options, correct_answer, ba
   return { front, question_type, options, correct_answer, explanation: back };
 }
 
-/** With the last attempts to recall the node. */
+/** With what hangs below the node, where the answer often is, and the last attempts to recall it. */
 export function describeNode(node: MindmapNode) {
-  const material = nodeMaterial(node);
   return {
-    title: material.title,
-    path: material.path,
-    notes: nodeNotes(material),
+    title: node.title,
+    path: nodeMaterial(node).path,
+    notes: nodeNotes(node),
+    children: listChildSummaries(node.id).map(({ title, content }) => ({ title, content })),
     recalls: listRecallAttempts(node.id, RECALLS_TOLD).map(
       ({ rating, answer, content, children, thread }) => ({
         rating,
@@ -68,8 +69,9 @@ export function describeNode(node: MindmapNode) {
   };
 }
 
-export function nodeNotes({ content, text }: NodeMaterial): string {
-  return [content, text].filter((part) => part.trim()).join('\n\n');
+/** The plain text of a deck would lack its tables, and all that the teacher has explained. */
+export function nodeNotes({ content, description }: MindmapNode): string {
+  return [content, deckToNotes(description)].filter((part) => part.trim()).join('\n\n');
 }
 
 /** The textbook's words on the subject, or what the learner's own map says when no course stands behind it. */
@@ -78,7 +80,7 @@ export function describeLesson({ source, node }: ReviewSubject) {
   const segment = source?.segment_id ? getSegment(source.segment_id) : null;
   const isTaught = Boolean(lesson || segment?.source_text);
   const textbook = lesson ? lessonSourceText(lesson) : segment?.source_text;
-  const notes = node ? `${node.title}\n\n${nodeNotes(nodeMaterial(node))}`.trim() : '';
+  const notes = node ? `${node.title}\n\n${nodeNotes(node)}`.trim() : '';
   return {
     origin: isTaught ? 'textbook' : 'learner_notes',
     course_name: source?.course_name ?? '',

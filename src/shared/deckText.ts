@@ -59,6 +59,19 @@ export function slideToMarkdown(slide: Slide): string {
   return rest ? `### ${slide.title}\n\n${rest}` : `### ${slide.title}`;
 }
 
+/** The deck as its learner knows it: what stands on each page, and what was said to it where that is more. */
+export function deckToNotes(description: string): string {
+  const squeezed = (text: string) => text.replace(/\s/g, '');
+  return parseDeck(description)
+    .map((slide) => {
+      const page = slideToMarkdown(slide);
+      const isAllSaid = squeezed(markdownToSpeechText(page)).includes(squeezed(slide.narration));
+      return isAllSaid ? page : `${page}\n\n讲解：${slide.narration.trim()}`.trim();
+    })
+    .filter(Boolean)
+    .join('\n\n');
+}
+
 export function stepLitTermLists(slide: Slide): (readonly string[])[] {
   return slide.steps.map((step) => step.light);
 }

@@ -169,10 +169,13 @@ async function askCoach({ recall, node, knowledge }: RunningRecall, answer: stri
       turn: turns.length + 1,
       turn_limit: TURN_LIMIT,
       answer,
-      history: turns.flatMap((turn) => [
-        ...(turn.answer ? [{ from: 'him', text: turn.answer }] : []),
-        ...(turn.question ? [{ from: 'you', text: turn.question }] : []),
-      ]),
+      history: turns.flatMap(({ answer, feedback, question }) =>
+        [
+          { from: 'him', text: answer },
+          { from: 'you', text: feedback },
+          { from: 'you', text: question },
+        ].filter(({ text }) => text),
+      ),
     },
     agentId: agent_id,
     mindmapId: mindmap_id,
