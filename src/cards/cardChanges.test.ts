@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { closeWindows, openWindow } from '../ai/engine.fixture.ts';
+import { insertFlashcard } from '../db/cards/flashcards.ts';
 import { getReviewCard } from '../db/cards/reviewCards.ts';
-import { insertFlashcard } from '../db/flashcards.ts';
 import { getDatabase } from '../db/index.ts';
 import { createNode } from '../db/maps/mindmaps.ts';
 import { dumpDatabase, useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';

@@ -1,7 +1,7 @@
 /** What a learner does with his cards. Every page hears of it. */
 import { broadcast } from '../base/events.ts';
+import { setFlashcardsCollected, setFlashcardsImportance } from '../db/cards/flashcards.ts';
 import { deleteCards } from '../db/cards/reviewCards.ts';
-import { setFlashcardsCollected, setFlashcardsImportance } from '../db/flashcards.ts';
 import type { Grade, ReviewCard } from '../shared/records/flashcard.ts';
 import { grade } from './grade.ts';
 

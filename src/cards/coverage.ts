@@ -3,7 +3,7 @@ import { askModel } from '../ai/askModel.ts';
 import { coverage } from '../ai/prompts/learning/coverage.ts';
 import { broadcast } from '../base/events.ts';
 import { listCoverage, saveCoverage } from '../db/cards/coverage.ts';
-import { insertFlashcard, latestLearningContext, listNodeFlashcards } from '../db/flashcards.ts';
+import { insertFlashcard, latestLearningContext, listNodeFlashcards } from '../db/cards/flashcards.ts';
 import { getDatabase } from '../db/index.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
 import { nowUnixSeconds } from '../db/time.ts';

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
+import { insertFlashcard, setNodeNoCards } from '../db/cards/flashcards.ts';
 import { listDue } from '../db/cards/reviewCards.ts';
-import { insertFlashcard, setNodeNoCards } from '../db/flashcards.ts';
 import { getDatabase } from '../db/index.ts';
 import { createNode } from '../db/maps/mindmaps.ts';
 import { useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';

@@ -1,10 +1,10 @@
 /** What a learner asks about in review, a card or a node, and what the program knows about it. */
 import { lessonSourceText } from '../course/lessonSource.ts';
+import { latestCourseCard } from '../db/cards/flashcards.ts';
 import type { SubjectIds } from '../db/cards/questions.ts';
 import { getReviewCard } from '../db/cards/reviewCards.ts';
 import { getLesson } from '../db/course/lessons.ts';
 import { getSegment } from '../db/course/segments.ts';
-import { latestCourseCard } from '../db/flashcards.ts';
 import { getNode, listChildSummaries } from '../db/maps/mindmaps.ts';
 import { listRecallAttempts } from '../db/practice/recallAttempts.ts';
 import { findClassOn, getSession } from '../db/sessions.ts';

@@ -1,7 +1,7 @@
 /** Keeps of a model's flashcards those that a learner can answer with one click. */
 import type { ReplyOf } from '../ai/modelFields.ts';
 import type { FLASHCARD_ITEM_SCHEMA } from '../ai/prompts/learning/cards.ts';
-import { normalizeImportance } from '../db/flashcards.ts';
+import { normalizeImportance } from '../db/cards/flashcards.ts';
 import { resolveNodeRef } from '../maps/nodeRefs.ts';
 import { log } from '../shared/log.ts';
 import { textOrNumber } from '../shared/looseValues.ts';

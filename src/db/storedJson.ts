@@ -6,6 +6,10 @@ export function parseList(json: string): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
+export function parseTextList(json: string): string[] {
+  return parseList(json).filter((item) => typeof item === 'string');
+}
+
 export function parseRecord(json: string): Record<string, unknown> {
   const value = parse(json);
   return isRecord(value) ? value : {};

@@ -3,7 +3,7 @@ import { broadcast } from '../base/events.ts';
 import { generateForSessionEnd } from '../cards/generate.ts';
 import type { GeneratedCard } from '../cards/validateCards.ts';
 import { lessonSourceText } from '../course/lessonSource.ts';
-import { insertFlashcard, listLessonFlashcards } from '../db/flashcards.ts';
+import { insertFlashcard, listLessonFlashcards } from '../db/cards/flashcards.ts';
 import { getDatabase } from '../db/index.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
 import { errorMessage } from '../shared/errorMessage.ts';

@@ -1,7 +1,7 @@
 /** A quiz that the learner hands in: it is scored, its cards are graded, and the tutor goes through it. */
 import { getDefaultProvider } from '../ai/providers.ts';
 import { grade } from '../cards/grade.ts';
-import { getCorrectAnswers } from '../db/flashcards.ts';
+import { getCorrectAnswers } from '../db/cards/flashcards.ts';
 import { appendMessages } from '../db/sessions.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';

@@ -1,7 +1,7 @@
 /** The questions that close a turn: on the step that it has finished, or else on the cards that it has made. */
 import { generateForNodes, generateForStep } from '../cards/generate.ts';
 import type { GeneratedCard } from '../cards/validateCards.ts';
-import { listLessonFlashcards } from '../db/flashcards.ts';
+import { listLessonFlashcards } from '../db/cards/flashcards.ts';
 import { getNode, listOutline } from '../db/maps/mindmaps.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
 import { type NodeMaterial, nodeMaterial } from '../maps/nodeMaterial.ts';

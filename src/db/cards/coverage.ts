@@ -1,9 +1,9 @@
 /** What a model has said about the exam points that a node's cards ask, and the nodes that have no cards. */
 import type { CoverageRecord } from '../../shared/records/flashcard.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
-import { uniquePositiveIds } from '../flashcards.ts';
 import { getDatabase } from '../index.ts';
-import { parseTextList } from './textList.ts';
+import { parseTextList } from '../storedJson.ts';
+import { uniquePositiveIds } from './flashcards.ts';
 
 type CoverageRow = Omit<CoverageRecord, 'covered' | 'missing' | 'stale'> & {
   covered: string;

@@ -1,9 +1,9 @@
 /** Flashcards as they are reviewed: which are due, their schedules, and how many there are. */
 import type { ReviewCard, Schedule } from '../../shared/records/flashcard.ts';
-import { ACTIVE_CARD_SQL, uniquePositiveIds, WANTED_CARD_SQL } from '../flashcards.ts';
 import { getDatabase } from '../index.ts';
+import { parseTextList } from '../storedJson.ts';
 import { nowUnixSeconds } from '../time.ts';
-import { parseTextList } from './textList.ts';
+import { ACTIVE_CARD_SQL, uniquePositiveIds, WANTED_CARD_SQL } from './flashcards.ts';
 
 const MOST_LISTED = 2000;
 

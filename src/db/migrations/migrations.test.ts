@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { insertFlashcard, setFlashcardsCollected } from '../flashcards.ts';
+import { insertFlashcard, setFlashcardsCollected } from '../cards/flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { SCHEMA_SQL } from '../schema/schema.ts';
 import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';

@@ -3,9 +3,9 @@ import { nodeStats, stats } from '../../cards/due.ts';
 import { syncMindmap } from '../../cards/filing.ts';
 import { readMaterial } from '../../cards/materials.ts';
 import { ask } from '../../cards/questions.ts';
+import { getCollectedMap } from '../../db/cards/flashcards.ts';
 import { deleteMaterial, listMaterials, listReviewMessages } from '../../db/cards/questions.ts';
 import { listCards, listDue } from '../../db/cards/reviewCards.ts';
-import { getCollectedMap } from '../../db/flashcards.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { requireMindmapId, requireRoundId } from './arguments.ts';
 

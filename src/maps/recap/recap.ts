@@ -6,7 +6,7 @@ import { limits } from '../../ai/prompts/limits.ts';
 import { getDefaultProvider } from '../../ai/providers.ts';
 import { runTracked } from '../../ai/tasks.ts';
 import { broadcast } from '../../base/events.ts';
-import { countMapFlashcards } from '../../db/flashcards.ts';
+import { countMapFlashcards } from '../../db/cards/flashcards.ts';
 import { getMindmap, listOutline, listSummaries } from '../../db/maps/mindmaps.ts';
 import { rearrange } from '../../db/maps/rearrange.ts';
 import { nowUnixSeconds } from '../../db/time.ts';

@@ -1,8 +1,8 @@
 import { createRoot } from 'solid-js';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
+import { insertFlashcard } from '../../db/cards/flashcards.ts';
 import { getReviewCard } from '../../db/cards/reviewCards.ts';
-import { insertFlashcard } from '../../db/flashcards.ts';
 import { type CardRound, createCardRound, type ReviewedNode } from './cardRound.ts';
 
 let host: TestHost;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { grade } from '../../cards/grade.ts';
-import { insertFlashcard } from '../../db/flashcards.ts';
+import { insertFlashcard } from '../../db/cards/flashcards.ts';
 import { getDatabase } from '../../db/index.ts';
 import { getExam, listExams } from '../../db/practice/exams.ts';
 import { dumpDatabase } from '../../db/temporaryDatabase.fixture.ts';

@@ -7,7 +7,7 @@ import { examGrade } from '../../ai/prompts/learning/exam.ts';
 import { broadcast } from '../../base/events.ts';
 import { joinWork } from '../../base/joinWork.ts';
 import { validateCards } from '../../cards/validateCards.ts';
-import { insertFlashcard, latestLearningContext, updateFlashcard } from '../../db/flashcards.ts';
+import { insertFlashcard, latestLearningContext, updateFlashcard } from '../../db/cards/flashcards.ts';
 import { getDatabase } from '../../db/index.ts';
 import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '../../db/practice/exams.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';

@@ -1,4 +1,4 @@
-import { listNodeFlashcards } from '../../db/flashcards.ts';
+import { listNodeFlashcards } from '../../db/cards/flashcards.ts';
 import { getNode } from '../../db/maps/mindmaps.ts';
 import { deckToPlainText } from '../../shared/deckText.ts';
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { grade } from '../../cards/grade.ts';
 import { saveCoverage } from '../../db/cards/coverage.ts';
-import { insertFlashcard } from '../../db/flashcards.ts';
+import { insertFlashcard } from '../../db/cards/flashcards.ts';
 import { createMindmap, createNode } from '../../db/maps/mindmaps.ts';
 import { useTemporaryDatabase } from '../../db/temporaryDatabase.fixture.ts';
 import type { InsightReadings, NodeInsight } from '../../shared/records/insight.ts';

@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { broadcast } from '../../base/events.ts';
 import { readNodeCards } from '../../cards/mastery.ts';
 import { countCoverageGaps } from '../../db/cards/coverage.ts';
-import { setNodeNoCards } from '../../db/flashcards.ts';
+import { setNodeNoCards } from '../../db/cards/flashcards.ts';
 import { getMindmap, listMindmaps, listOutline } from '../../db/maps/mindmaps.ts';
 import { examStatsByNode } from '../../db/practice/exams.ts';
 import { listKnowledgePoints } from '../../db/practice/knowledgePoints.ts';

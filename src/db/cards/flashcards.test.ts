@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { getDatabase } from '../index.ts';
+import { createNode } from '../maps/mindmaps.ts';
+import { useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';
 import {
   ACTIVE_CARD_SQL,
   type FlashcardInput,
@@ -13,9 +16,6 @@ import {
   setNodeNoCards,
   updateFlashcard,
 } from './flashcards.ts';
-import { getDatabase } from './index.ts';
-import { createNode } from './maps/mindmaps.ts';
-import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 useTemporaryDatabase();
 

@@ -1,7 +1,7 @@
 /** Flashcards and the marks by which a learner keeps them in review or out of it. */
-import type { Flashcard } from '../shared/records/flashcard.ts';
-import { getDatabase } from './index.ts';
-import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+import type { Flashcard } from '../../shared/records/flashcard.ts';
+import { getDatabase } from '../index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 
 /**
  * The condition that a card `f` would take part in review if it was collected. A node's mark stands behind its deck in
