@@ -190,9 +190,10 @@ export class CanvasEngine {
     });
   }
 
-  /** How much of the canvas's sides panels cover: cards are brought to the middle of what is free between them. */
+  /** How much of the canvas's sides panels cover: cards open in the middle of what is free, as wide as that allows. */
   setCoveredSides(left: number, right: number): void {
     this.#coveredSides = { left, right };
+    this.#syncExpandedCardWidth();
   }
 
   #freePart(): { view: View; size: Size } {
@@ -252,7 +253,8 @@ export class CanvasEngine {
   }
 
   #syncExpandedCardWidth(): void {
-    const { w } = this.#camera.fitAvailBox();
+    const { left, right } = this.#coveredSides;
+    const w = this.#camera.fitAvailBox().w - left - right;
     if (w > 40 && setExpandedCardWidth(w, this.scope.render)) this.invalidateNodeLayout();
   }
 
