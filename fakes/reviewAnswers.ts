@@ -23,8 +23,9 @@ function answerQuestion(prompt: string) {
     ? `这道题的答案是「${card.correct_answer}」：${card.explanation}`
     : `先看「${node!.title}」。`;
   const origin = lesson.origin === 'textbook' ? `教材「${lesson.title}」` : '你自己的笔记';
+  const notes = lesson.source_text.replace(/^讲解：/gm, '');
   const quotes = [
-    `${origin}里是这样说的：\n\n> ${answerTo(question, lesson.source_text)}`,
+    `${origin}里是这样说的：\n\n> ${answerTo(question, notes)}`,
     ...materials.map(({ title, text }) => `你带来的「${title}」补充说：\n\n> ${answerTo(question, text)}`),
   ];
   return { answer: [point, ...quotes].join('\n\n') };
