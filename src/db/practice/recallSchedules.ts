@@ -1,7 +1,9 @@
 /** When each node is to be recalled again, and the scores it was given. Both stay when it is deleted: it may come back. */
 import type { Grade, Schedule } from '../../shared/records/flashcard.ts';
+import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { NodeRecallStatus, RecallDueItem, RecallSettlement } from '../../shared/records/recall.ts';
 import { getDatabase } from '../index.ts';
+import { mapStep } from '../maps/rows.ts';
 import { nowUnixSeconds } from '../time.ts';
 
 const NEVER_RECALLED: Schedule = {
@@ -33,21 +35,28 @@ export function saveRecallSchedule(nodeId: number, schedule: Schedule): void {
     .run({ ...schedule, nodeId });
 }
 
-/** The node shows its latest score. */
-export function insertRecallScore(
+/** Each node shows its latest score. */
+export function insertRecallScores(
   mindmapId: number,
   sessionId: number,
-  { node_id, score, source, ok, gap }: RecallSettlement,
-): void {
+  settled: readonly RecallSettlement[],
+): MapChange {
   const database = getDatabase();
   const now = nowUnixSeconds();
-  database
-    .prepare(
-      `INSERT INTO recall_scores (node_id, mindmap_id, session_id, score, source, ok, gap, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(node_id, mindmapId, sessionId, score, source, ok, gap, now);
-  database.prepare('UPDATE nodes SET recall_score = ?, updated_at = ? WHERE id = ?').run(score, now, node_id);
+  const insert = database.prepare(
+    `INSERT INTO recall_scores (node_id, mindmap_id, session_id, score, source, ok, gap, created_at)
+     VALUES (@node_id, @mindmapId, @sessionId, @score, @source, @ok, @gap, @now)`,
+  );
+  const readScore = database.prepare('SELECT recall_score FROM nodes WHERE id = ?').pluck();
+  const show = database.prepare('UPDATE nodes SET recall_score = ?, updated_at = ? WHERE id = ?');
+  return mapStep(mindmapId, () => ({
+    nodes: settled.flatMap(({ node_id: id, score, source, ok, gap }) => {
+      insert.run({ node_id: id, mindmapId, sessionId, score, source, ok, gap, now });
+      const before = readScore.get(id) as number | null | undefined;
+      const isThere = show.run(score, now, id).changes > 0;
+      return isThere ? { id, before: { recall_score: before! }, after: { recall_score: score } } : [];
+    }),
+  }));
 }
 
 const STATUS = `r.node_id, r.next_review,

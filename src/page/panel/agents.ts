@@ -26,6 +26,12 @@ export function preferredAgentId(surface: AgentSurface): number | null {
   return Number.isInteger(id) ? (id as number) : null;
 }
 
+/** The same for a talk that may begin before the page has read the user's choice. */
+export async function loadPreferredAgentId(surface: AgentSurface): Promise<number | null> {
+  await prefs().load();
+  return preferredAgentId(surface);
+}
+
 export async function setPreferredAgent(surface: AgentSurface, id: number | null): Promise<void> {
   // All surfaces are stored together: the others must have been read.
   await prefs().load();

@@ -80,6 +80,9 @@ it('asks for the sentences of the node and for its children, and judges what it 
     history: [{ from: 'you' }],
   });
   expect(scores()).toEqual([10, null, null]);
+  expect(engine.events.filter(({ event }) => event === 'mindmap:nodes-changed')).toMatchObject([
+    { payload: { change: { nodes: [{ id: node.id, after: { recall_score: 10 } }] } } },
+  ]);
   expect(openRecall(node.id, null)).toMatchObject({ session_id, resumed: true, lit: ['s0', 's1'] });
 });
 
@@ -109,6 +112,11 @@ describe('a reply', () => {
     ]);
     expect(wrong).toEqual([{ said: '在基质里', correct: '在膜上', point: '' }]);
     expect((await answerRecall(session_id, '再来')).new_settled).toEqual([]);
+    expect(asked()[1].history.slice(1)).toEqual([
+      { from: 'him', text: '……' },
+      { from: 'you', text: '对。' },
+      { from: 'you', text: '还有呢？' },
+    ]);
   });
 
   it('in prose counts for nothing', async () => {

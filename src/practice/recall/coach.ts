@@ -6,6 +6,7 @@
 import { askModel } from '../../ai/askModel.ts';
 import { recallCoach } from '../../ai/prompts/learning/recallCoach.ts';
 import { getDatabase } from '../../db/index.ts';
+import { announceChange } from '../../db/maps/announce.ts';
 import { getNode, listChildSummaries } from '../../db/maps/mindmaps.ts';
 import { insertRecallAttempt } from '../../db/practice/recallAttempts.ts';
 import { getRecallSchedule } from '../../db/practice/recallSchedules.ts';
@@ -20,6 +21,7 @@ import {
 import { nodeMaterial } from '../../maps/nodeMaterial.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
+import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type {
   RecallEnd,
@@ -43,6 +45,8 @@ interface RunningRecall {
   recall: StoredRecall;
   node: MindmapNode;
   knowledge: RecallKnowledge[];
+  /** The scores that the map shows since. */
+  scored?: MapChange;
 }
 
 export function openRecall(nodeId: number, agentId: number | null): RecallSession {
@@ -82,8 +86,7 @@ export function abandonRecall(sessionId: number): void {
 export async function answerRecall(sessionId: number, answer: string): Promise<RecallProgress> {
   const said = answer.trim();
   const reply = await askCoach(requireRunning(sessionId), said);
-  return getDatabase().transaction(() => {
-    const running = requireRunning(sessionId);
+  return writeOutcome(sessionId, (running) => {
     const { recall, knowledge } = running;
     const turn = takeTurn(running, { answer: said, question: trimmedText(reply.question) }, reply);
     const settled = settledOfTurns(recall.turns);
@@ -97,7 +100,7 @@ export async function answerRecall(sessionId: number, answer: string): Promise<R
       settled,
       done: settled.length >= knowledge.length,
     };
-  })();
+  });
 }
 
 /** Tells what is still open, and grades the whole. */
@@ -105,19 +108,29 @@ export async function finishRecall(sessionId: number): Promise<RecallEnd> {
   const asked = requireRunning(sessionId);
   const isOpen = settledOfTurns(asked.recall.turns).length < asked.knowledge.length;
   const reply = isOpen ? await askCoach(asked, GIVE_UP) : null;
-  return getDatabase().transaction(() => {
-    const running = requireRunning(sessionId);
+  return writeOutcome(sessionId, (running) => {
     const turn = reply && takeTurn(running, { answer: '', question: '' }, reply);
     return { grade: gradeRecall(running), feedback: turn?.feedback ?? '', settled: turn?.settled ?? [] };
+  });
+}
+
+/** All that follows from an answer is written in one piece; then every page that shows the map hears of its scores. */
+function writeOutcome<Outcome>(sessionId: number, write: (running: RunningRecall) => Outcome): Outcome {
+  const { outcome, scored } = getDatabase().transaction(() => {
+    const running = requireRunning(sessionId);
+    return { outcome: write(running), scored: running.scored };
   })();
+  if (scored) announceChange(scored);
+  return outcome;
 }
 
 /** Keeps a turn with all that follows from it. The recall that is handed in then holds it too. */
 function takeTurn(
-  { recall, knowledge }: RunningRecall,
+  running: RunningRecall,
   said: Pick<RecallTurn, 'answer' | 'question'>,
   reply: CoachReply,
 ): RecallTurn {
+  const { recall, knowledge } = running;
   const verdict = judgeRecallTurn(reply, recall, knowledge);
   const turn = { ...said, feedback: trimmedText(reply.feedback), ...verdict };
   recall.lit = [...recall.lit, ...turn.lit];
@@ -125,7 +138,7 @@ function takeTurn(
   recall.turns = [...recall.turns, turn];
   const { lit, wrong, turns } = recall;
   updateRecall(recall.id, { lit, wrong, turns });
-  recordSettledScores(recall.mindmap_id, recall.id, turn.settled);
+  running.scored = recordSettledScores(recall.mindmap_id, recall.id, turn.settled);
   for (const { node_id, title, score, source } of turn.settled) {
     const speaker = source === 'him' ? '他自己讲的' : 'AI 揭晓的';
     log.info(`[RecallCoach] 节点 ${node_id}「${title}」落定 ${score} 分（${speaker}）`);

@@ -2,10 +2,11 @@
 import { stepCard } from '../../cards/fsrs.ts';
 import {
   getRecallSchedule,
-  insertRecallScore,
+  insertRecallScores,
   saveRecallSchedule,
 } from '../../db/practice/recallSchedules.ts';
 import type { Grade } from '../../shared/records/flashcard.ts';
+import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { RecallSettlement } from '../../shared/records/recall.ts';
 
 /** From a score of 0 to 10. */
@@ -27,9 +28,7 @@ export function recordSettledScores(
   mindmapId: number,
   sessionId: number,
   settled: readonly RecallSettlement[],
-): void {
-  for (const settlement of settled) {
-    insertRecallScore(mindmapId, sessionId, settlement);
-    stepNodeRecall(settlement.node_id, recallRatingFromScore(settlement.score));
-  }
+): MapChange {
+  for (const { node_id, score } of settled) stepNodeRecall(node_id, recallRatingFromScore(score));
+  return insertRecallScores(mindmapId, sessionId, settled);
 }

@@ -1,7 +1,7 @@
 /** The recall of one node of an open map: the talk with the coach, which goes on while its panel is folded. */
 import { batch, createSignal } from 'solid-js';
 import type { RecallGrade, RecallSession, RecallTurn } from '../../../shared/records/recall.ts';
-import { preferredAgentId } from '../../panel/agents.ts';
+import { loadPreferredAgentId } from '../../panel/agents.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
 import { primeSoundEffects } from './sounds.ts';
@@ -66,7 +66,8 @@ function createRecallController(scope: WorkspaceScope) {
     stage.enter(nodeId);
     const own = visit;
     await ask('open the recall', async (isCurrent) => {
-      const opened = await desktopAPI.recall.coachOpen(Number(nodeId), preferredAgentId('recall'));
+      const agentId = await loadPreferredAgentId('recall');
+      const opened = await desktopAPI.recall.coachOpen(Number(nodeId), agentId);
       if (!isCurrent()) return;
       setSession(opened);
       if (opened.lit.length > 0) stage.light(nodeId, opened.points, opened.lit);
