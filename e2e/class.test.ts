@@ -1,20 +1,36 @@
 /** A learner in the sample class, from the book to the quiz. Without a speech service he reads the lectures himself. */
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeSpeech, startSpeechServices } from '../fakes/speech.ts';
+import { speak } from '../fakes/voice.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
+let folder: string;
 let service: FakeModelProvider;
+let speech: FakeSpeech;
 let host: RunningHost;
 let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
-  [service, host] = await Promise.all([startModelProvider(), startHost()]);
-  browser = await launchBrowser();
+  folder = mkdtempSync(join(tmpdir(), 'quorvantile-microphone-'));
+  const microphone = join(folder, 'one sentence.wav');
+  writeFileSync(microphone, speak('我听明白了请你接着往下讲', ''));
+  [service, speech] = await Promise.all([startModelProvider(), startSpeechServices()]);
+  host = await startHost({
+    env: { QUORVANTILE_DASHSCOPE_URL: speech.url, QUORVANTILE_VOLCANO_SPEECH_URL: speech.url },
+  });
+  browser = await launchBrowser([
+    '--use-fake-ui-for-media-stream',
+    '--use-fake-device-for-media-stream',
+    `--use-file-for-fake-audio-capture=${microphone}%noloop`,
+  ]);
   page = await browser.newPage({ viewport: { width: 1300, height: 800 } });
   await host.invoke('settings:setSetting', 'ai_service_mode', 'custom');
   await host.invoke('settings:saveProvider', {
@@ -38,6 +54,8 @@ afterAll(async () => {
   await browser?.close();
   await host?.stop();
   await service?.close();
+  await speech?.close();
+  rmSync(folder, { recursive: true, force: true });
 });
 
 const panel = () => page.getByLabel('上课', { exact: true }).and(page.locator('.side-panel:visible'));
@@ -128,7 +146,7 @@ it('draws what is taught on the map, where it can be taken back', async () => {
   expect(await host.invoke('db:getNodes', mapId)).toHaveLength(3);
   await panel().getByText('撤销').click();
   await eventually(async () => expect(await host.invoke('db:getNodes', mapId)).toHaveLength(1));
-  expect(await panel().getByText('撤销').count()).toBe(0);
+  await panel().getByText('撤销').waitFor({ state: 'detached' });
 });
 
 it('hands in a blank quiz with a classmate’s question, and shows what was right', async () => {
@@ -187,4 +205,19 @@ it('stays silent behind another map, and begins its lecture when the learner com
   await dock.waitFor();
   expect(await page.locator('.playback-subtitle:visible').innerText()).toMatch(/^先看这节课的主线/);
   await endLecture();
+});
+
+it('takes what is said in a voice call to the tutor, whose lecture is the answer', async () => {
+  const keys = { dashscope: { api_key: 'x' }, volcano: { api_key: 'x' } };
+  await host.invoke('tts:setConfig', { provider: 'dashscope', enabled: true, ...keys });
+  const before = (await newestClass()).messages.length;
+  await panel().getByLabel('打电话').click();
+  await page.getByText('它在说，你开口就能接').waitFor();
+  const said = (await newestClass()).messages[before]!;
+  expect(said.role).toBe('user');
+  expect(said.content).toMatch(/。$/);
+  await page.locator('.playback-dock').waitFor();
+  await page.getByLabel('挂断').click();
+  await endLecture();
+  await box().waitFor();
 });

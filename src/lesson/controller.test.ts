@@ -33,7 +33,8 @@ const told = (label: string, request = lesson.asked('tutor').at(-1)!) =>
 test('the first turn opens the class, and going on with it asks nobody', async () => {
   lesson.answer('tutor', { action: 'preview_segment', reply: '先看光反应。' });
   const { id } = lesson.session();
-  const first = await startSession(id);
+  const [first, again] = await Promise.all([startSession(id), startSession(id)]);
+  expect(again).toBe(first);
   expect(first.session.messages).toEqual([]);
   expect(first.reply).toMatchObject({ content: '先看光反应。', action: 'preview_segment' });
   expect(lesson.session().messages).toEqual([

@@ -29,6 +29,9 @@ interface TurnOptions {
   isAttended?: boolean;
 }
 
+/** Classes whose tutor is about to speak for the first time: whoever leaves meanwhile and comes back hears the same. */
+const openings = new Map<number, Promise<TurnResult>>();
+
 /** With `resume` the class goes on where it was left, without a word of the tutor. */
 export async function startSession(sessionId: number, { resume = false } = {}): Promise<TurnResult> {
   const session = requireSession(sessionId);
@@ -37,7 +40,11 @@ export async function startSession(sessionId: number, { resume = false } = {}): 
   if (resume) return resumeSession(session, lesson);
   requireOpenSession(sessionId);
   getDefaultProvider();
-  return openLesson(sessionId, lesson, '开始上课');
+  const opening =
+    openings.get(sessionId) ??
+    openLesson(sessionId, lesson, '开始上课').finally(() => openings.delete(sessionId));
+  openings.set(sessionId, opening);
+  return opening;
 }
 
 /** Each lesson has a class of its own: one that is open is gone on with, else a new one begins. */

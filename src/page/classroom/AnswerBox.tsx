@@ -31,6 +31,7 @@ export function AnswerBox(props: AnswerBoxProps) {
   createEffect(() => props.isOpen || voice.finish());
 
   const isOver = () => learningState().session?.status === 'completed';
+  const isClosed = () => props.onStopAi !== undefined || isOver();
   const placeholder = () => {
     if (props.onStopAi) return '替身正在上课，要自己发言先点上方的「停止」';
     if (isOver()) return '这节课上完了。还想接着问，就回到课程列表点「重新上课」';
@@ -52,7 +53,7 @@ export function AnswerBox(props: AnswerBoxProps) {
       placeholder={placeholder()}
       busy={loading()}
       busyText="老师正在接这一回合"
-      disabled={props.onStopAi !== undefined || isOver()}
+      disabled={isClosed()}
       canSendEmpty={canSend(talk())}
       onSend={props.onSend}
       voice={voice}
@@ -88,10 +89,10 @@ export function AnswerBox(props: AnswerBoxProps) {
           ['guide', '引导我自己想', '先不给答案，用问题引到你自己想出来'],
         ]}
         value={talk().teachMode}
-        disabled={props.onStopAi !== undefined}
+        disabled={isClosed()}
         onChoose={(teachMode) => write({ teachMode })}
       />
-      <Show when={sendNote(talk())}>{(note) => <span class="class-send-note">{note()}</span>}</Show>
+      <Show when={!isClosed() && sendNote(talk())}>{(note) => <span class="class-send-note">{note()}</span>}</Show>
     </Composer>
   );
 }

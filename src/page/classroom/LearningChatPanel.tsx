@@ -19,7 +19,7 @@ import { type Conversation, createConversation } from './conversation.ts';
 import { isBeingPrepared } from './courseList.ts';
 import { LessonPlanPane } from './LessonPlanPane.tsx';
 import { useLearningSession } from './learningSession.ts';
-import { makeRoomForLectures } from './lectureRoom.ts';
+import { makeRoom } from './makeRoom.ts';
 import { isTeacherTurn } from './messages.ts';
 import { SourceTextReader } from './SourceTextReader.tsx';
 
@@ -47,7 +47,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
   const isOpen = () => scope.leftPanel() === 'lesson';
   const isInClass = () => learningState().session !== null;
 
-  makeRoomForLectures(scope, isInClass);
+  makeRoom(scope, isInClass);
   createEffect(() => isInClass() || call.end());
   createEffect(
     on(
@@ -223,7 +223,7 @@ function ClassRoom(props: ClassRoomProps) {
           <LessonPlanPane view={plan} fontPx={font.size()} />
         </Show>
       </div>
-      <Show when={!props.call.active()} fallback={<VoiceCallBar call={props.call} />}>
+      <Show when={!props.call.active()} fallback={props.isOpen && <VoiceCallBar call={props.call} />}>
         <AnswerBox
           learning={learning}
           isOpen={props.isOpen}

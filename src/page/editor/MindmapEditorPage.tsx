@@ -93,7 +93,11 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   });
 
   return (
-    <div class="editor-page" classList={{ 'dock-busy': scope.leftPanel() !== null }}>
+    <div
+      class="editor-page"
+      classList={{ 'dock-busy': scope.leftPanel() !== null }}
+      style={{ '--covered-left': `${coveredLeft()}px` }}
+    >
       <MindmapCanvas
         ws={{ ...scope, recall }}
         enableNodePlayback

@@ -193,6 +193,7 @@ export class CanvasEngine {
   /** How much of the canvas's sides panels cover: cards open in the middle of what is free, as wide as that allows. */
   setCoveredSides(left: number, right: number): void {
     this.#coveredSides = { left, right };
+    this.#camera.setCovered({ left, right });
     this.#syncExpandedCardWidth();
   }
 
@@ -239,8 +240,8 @@ export class CanvasEngine {
   }
 
   /** How much of the canvas's bottom edge other controls cover. */
-  setBottomReserve(px: number): void {
-    this.#camera.setBottomReserve(px);
+  setBottomReserve(bottom: number): void {
+    this.#camera.setCovered({ bottom });
   }
 
   /** Presents a node, moves on to another one, or with null goes back to where the user was. */
@@ -253,8 +254,7 @@ export class CanvasEngine {
   }
 
   #syncExpandedCardWidth(): void {
-    const { left, right } = this.#coveredSides;
-    const w = this.#camera.fitAvailBox().w - left - right;
+    const { w } = this.#camera.fitAvailBox();
     if (w > 40 && setExpandedCardWidth(w, this.scope.render)) this.invalidateNodeLayout();
   }
 

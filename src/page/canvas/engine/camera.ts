@@ -46,11 +46,20 @@ function easeInOutCubic(t: number): number {
   return t < 0.5 ? 4 * t ** 3 : 1 - (-2 * t + 2) ** 3 / 2;
 }
 
-/** The free part of the view, between its margins and above what covers its bottom edge. */
-function fitAvailBox(size: Size, bottomReserve: number): Size {
+/** How much of the view's edges other things cover. */
+interface Covered {
+  left: number;
+  right: number;
+  bottom: number;
+}
+
+/** The free part of the view, between its margins. */
+function fitAvailBox(size: Size, { left, right, bottom }: Covered): Rect {
   return {
-    w: size.w - 2 * FIT_SIDE_MARGIN,
-    h: size.h - FIT_TOP_MARGIN - Math.max(FIT_MIN_BOTTOM, bottomReserve),
+    x: FIT_SIDE_MARGIN + left,
+    y: FIT_TOP_MARGIN,
+    w: size.w - 2 * FIT_SIDE_MARGIN - left - right,
+    h: size.h - FIT_TOP_MARGIN - Math.max(FIT_MIN_BOTTOM, bottom),
   };
 }
 
@@ -58,18 +67,18 @@ function fitZoomOf(card: Rect, avail: Size): number {
   return clamp(Math.min(avail.w / card.w, avail.h / card.h), FIT_MIN_ZOOM, FIT_MAX_ZOOM);
 }
 
-function centredInFreePart(box: Rect, zoom: number, avail: Size): View {
+function centredInFreePart(box: Rect, zoom: number, avail: Rect): View {
   const { panX, panY } = centredOn(box, zoom, avail);
-  return { zoom, panX: panX + FIT_SIDE_MARGIN, panY: panY + FIT_TOP_MARGIN };
+  return { zoom, panX: panX + avail.x, panY: panY + avail.y };
 }
 
 /** A card that is too tall for the free part is pinned to its top, where reading begins. */
-function cardView(card: Rect, zoom: number, avail: Size): View {
+function cardView(card: Rect, zoom: number, avail: Rect): View {
   const view = centredInFreePart(card, zoom, avail);
-  return card.h * zoom > avail.h ? { ...view, panY: FIT_TOP_MARGIN - card.y * zoom } : view;
+  return card.h * zoom > avail.h ? { ...view, panY: avail.y - card.y * zoom } : view;
 }
 
-function overviewView(map: Rect, avail: Size): View {
+function overviewView(map: Rect, avail: Rect): View {
   const zoom = clamp(
     Math.min(avail.w / Math.max(1, map.w), avail.h / Math.max(1, map.h)),
     OVERVIEW_MIN_ZOOM,
@@ -85,7 +94,7 @@ function lerpView(a: View, b: View, t: number): View {
 export function createCamera(world: CameraWorld) {
   let fitNodeId: string | null = null;
   let phase: { name: CameraPhase; from: View; start: number } | null = null;
-  let bottomReserve = 0;
+  let covered: Covered = { left: 0, right: 0, bottom: 0 };
   /** The view to return to: remembered when presenting begins, and on its way once it has ended. */
   let entryView: View | null = null;
   let restoreTo: View | null = null;
@@ -95,7 +104,7 @@ export function createCamera(world: CameraWorld) {
   let destination: View | null = null;
   let yielded = false;
 
-  const avail = () => fitAvailBox(world.size(), bottomReserve);
+  const avail = () => fitAvailBox(world.size(), covered);
   const hasRoom = (box: Size) => box.w > MIN_BOX && box.h > MIN_BOX;
 
   function startPhase(name: CameraPhase): void {
@@ -119,7 +128,7 @@ export function createCamera(world: CameraWorld) {
     return restoreTo && card && hasRoom(box) ? cardView(card, restoreTo.zoom, box) : restoreTo;
   }
 
-  function phaseTarget(name: CameraPhase, box: Size): View | null {
+  function phaseTarget(name: CameraPhase, box: Rect): View | null {
     if (name === 'travel') return destination;
     if (name === 'restore') return restoreTarget();
     if (name === 'overview') {
@@ -133,7 +142,7 @@ export function createCamera(world: CameraWorld) {
   }
 
   /** One frame of a phase; false when it has no target any more. */
-  function stepPhase(box: Size): boolean {
+  function stepPhase(box: Rect): boolean {
     const { name, from, start } = phase!;
     const target = phaseTarget(name, box);
     if (!target) {
@@ -157,7 +166,7 @@ export function createCamera(world: CameraWorld) {
   }
 
   /** Keeps the presented card fitted while it changes, and rests once it is there. */
-  function follow(box: Size): void {
+  function follow(box: Rect): void {
     const card = fitNodeId === null ? null : world.cardRect(fitNodeId);
     if (!card) return;
     const current = world.view();
@@ -257,9 +266,8 @@ export function createCamera(world: CameraWorld) {
       startPhase('travel');
     },
 
-    setBottomReserve(px: number): void {
-      if (px === bottomReserve) return;
-      bottomReserve = px;
+    setCovered(change: Partial<Covered>): void {
+      covered = { ...covered, ...change };
       world.requestFrame();
     },
 

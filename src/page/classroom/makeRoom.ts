@@ -4,16 +4,21 @@ import type { LeftPanel, WorkspaceScope } from '../workspace/scope.ts';
 
 /**
  * A lecture has the whole map to itself: the panel beside it folds, and opens again when the lecture is over. During a class
- * that is where the learner answers.
+ * that is where the learner answers, after a lecture as after a recall.
  */
-export function makeRoomForLectures(
-  { playback, leftPanel, openLeftPanel }: WorkspaceScope,
+export function makeRoom(
+  { cv, playback, leftPanel, openLeftPanel }: WorkspaceScope,
   isInClass: () => boolean,
 ): void {
   const isNarrow = useNarrowScreen();
   let folded: LeftPanel | null = null;
   /** Words that show nothing on the map can be read in the panel meanwhile. */
   const showsCards = () => playback.steps().some(({ nodeId }) => nodeId !== null);
+  const goOn = () => {
+    if (leftPanel() === null && !playback.active()) openLeftPanel(folded ?? (isInClass() ? 'lesson' : null));
+    folded = null;
+  };
+
   createEffect(
     on(
       // One that was left the last time waits without taking any room.
@@ -25,14 +30,11 @@ export function makeRoomForLectures(
       },
     ),
   );
+  createEffect(on(playback.active, (isActive) => isActive || goOn(), { defer: true }));
   createEffect(
     on(
-      playback.active,
-      (isActive) => {
-        if (isActive) return;
-        if (leftPanel() === null) openLeftPanel(folded ?? (isInClass() ? 'lesson' : null));
-        folded = null;
-      },
+      () => cv.canvasState.recallNodeId,
+      (recalled) => recalled === null && goOn(),
       { defer: true },
     ),
   );
