@@ -92,7 +92,9 @@ export function AnswerBox(props: AnswerBoxProps) {
         disabled={isClosed()}
         onChoose={(teachMode) => write({ teachMode })}
       />
-      <Show when={!isClosed() && sendNote(talk())}>{(note) => <span class="class-send-note">{note()}</span>}</Show>
+      <Show when={!isClosed() && sendNote(talk())}>
+        {(note) => <span class="class-send-note">{note()}</span>}
+      </Show>
     </Composer>
   );
 }

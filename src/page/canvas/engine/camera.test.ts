@@ -65,6 +65,20 @@ it('goes from card to card and back to the first zoom, on the last card, which t
   expect(closed).toEqual(['b']);
 });
 
+it('keeps cards beside the panels that cover the view', () => {
+  const { camera, run, cards, view } = stage();
+  camera.setCovered({ left: 400, right: 100 });
+  camera.setFitNode('a');
+  run(1000);
+  expect(view().zoom).toBeCloseTo(1);
+  expect(middleOf(cards.a!, view())).toEqual([48 + 400 + 250, 440]);
+  // The class opens again when its lecture ends.
+  camera.setCovered({ left: 200, right: 0 });
+  camera.setFitNode(null);
+  run(600);
+  expect(middleOf(cards.a!, view())).toEqual([48 + 200 + 400, 440]);
+});
+
 it('follows a card that grows, and pins one that is too tall to its top', () => {
   const { camera, run, cards, view } = stage();
   camera.setFitNode('a');
