@@ -91,6 +91,16 @@ it('shows more of the map when asked, four times at most, and leaves open what i
   expect((await syncMindmap(ROUND)).no_new_threads).toBe(true);
 });
 
+it('lets the model look at the very node that was talked about', async () => {
+  files(
+    { reply: '', load_nodes: [root.id], node_proposals: [] },
+    { reply: '', node_proposals: [create('甲')] },
+  );
+  await question(root);
+  expect((await syncMindmap(ROUND)).results).toMatchObject([{ counts: { create: 1 }, filed: true }]);
+  expect(filings()[1]).toContain(`【节点详细信息】\n【#${root.id} 光合作用】`);
+});
+
 it('a question that is asked meanwhile waits for the next time', async () => {
   await question(root, '早');
   files(

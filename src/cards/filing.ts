@@ -151,12 +151,15 @@ interface Decision {
 
 /** The model sees the part of the map around the talks, and may ask for more of it. */
 async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promise<Decision> {
-  const shown = new Set(talks.flatMap(({ nodeId }) => nodeId ?? []));
-  let details: NodeDetails = new Map();
+  const discussed = talks.flatMap(({ nodeId }) => nodeId ?? []);
+  const asked = new Set<number>();
+  // Of a node that was talked about itself, the talk tells what stands on it.
+  const behindCards = talks.flatMap(({ card_id, nodeId }) => (card_id && nodeId) || []);
+  let details: NodeDetails = loadNodeDetails(mindmapId, behindCards);
   let reply = '';
   for (let round = 1; ; round++) {
     const nodes = listOutline(mindmapId);
-    const disclosure = buildDisclosure(nodes, shown);
+    const disclosure = buildDisclosure(nodes, new Set([...discussed, ...asked]));
     const { fields } = await askModel({
       title: '复习 · 聊天沉淀导图',
       spec: reviewSync,
@@ -173,15 +176,15 @@ async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promi
     const proposals = readNodeProposals(fields.node_proposals);
     const wanted = Array.isArray(fields.load_nodes) ? fields.load_nodes.slice(0, MOST_REFERENCES) : [];
     const found = wanted.flatMap((reference) => findNode(nodes, reference) ?? []);
-    if (round === ROUNDS_PER_MAP || found.every((id) => shown.has(id))) {
+    if (round === ROUNDS_PER_MAP || found.every((id) => asked.has(id) && details.has(id))) {
       return { reply, proposals, isDecided: proposals.length > 0 || wanted.length === 0 };
     }
-    for (const id of found) shown.add(id);
+    for (const id of found) asked.add(id);
     details = loadNodeDetails(mindmapId, found, details);
   }
 }
 
-/** What stands on the cards that the model has asked for. */
+/** What stands on the nodes that the model may add to. */
 function detailsBlock(details: NodeDetails): string {
   return details.size > 0 ? [MARKERS.nodeDetails, ...details.values()].join('\n') : '';
 }

@@ -46,8 +46,12 @@ export function resolveSubject(cardId: unknown, nodeId: unknown): ReviewSubject 
 
 const isId = (value: unknown): value is number => Number.isInteger(value) && value !== 0;
 
-export function describeCard({ front, question_type, options, correct_answer, back }: ReviewCard) {
-  return { front, question_type, options, correct_answer, explanation: back };
+/** With what the learner has chosen, or he could not be told why it is wrong. */
+export function describeCard(
+  { front, question_type, options, correct_answer, back }: ReviewCard,
+  chosen: string | undefined,
+) {
+  return { front, question_type, options, correct_answer, explanation: back, chosen };
 }
 
 /** With what hangs below the node, where the answer often is, and the last attempts to recall it. */

@@ -109,10 +109,10 @@ it('answers on a card from its lesson and from what was said in class', async ()
     { role: 'buddy', content: '问出口了', asked: true },
   ]);
   const { id } = card({ course_id: courseId, lesson_id: lesson.id });
-  await ask({ card_id: id, node_id: node.id, round_id: ROUND, question: '膜？' });
+  await ask({ card_id: id, node_id: node.id, round_id: ROUND, question: '膜？', chosen: '错' });
   expect(asked()[0]).toMatchObject({
     subject_kind: 'card',
-    card: { front: '氧气来自水', explanation: '同位素', options: [] },
+    card: { front: '氧气来自水', explanation: '同位素', options: [], chosen: '错' },
     lesson: { origin: 'textbook', source_text: expect.stringContaining('类囊体膜') },
     lesson_chat: [{ content: '膜上有色素。' }, { content: '问出口了' }],
   });

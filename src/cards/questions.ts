@@ -27,6 +27,7 @@ export interface ReviewQuestion {
   card_id?: number | null;
   node_id?: number | null;
   question: string;
+  chosen?: string;
   round_id: number;
   /** Handed in with this question. */
   materials?: readonly Partial<ReviewMaterial>[];
@@ -52,7 +53,7 @@ export async function ask(asked: ReviewQuestion): Promise<string> {
     spec: reviewAsk,
     payload: {
       ...(subject.card
-        ? { subject_kind: 'card', card: describeCard(subject.card) }
+        ? { subject_kind: 'card', card: describeCard(subject.card, trimmedText(asked.chosen) || undefined) }
         : { subject_kind: 'node', node: describeNode(subject.node!) }),
       lesson: { ...lesson, source_text: cutText(lesson.source_text, SOURCE_MAX_CHARS) },
       lesson_chat: classChat(subject.source),

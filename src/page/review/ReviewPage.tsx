@@ -64,7 +64,9 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
       return item ? { kind: 'node', id: item.node_id, title: item.title, mindmapId: item.mindmap_id } : null;
     }
     const card = cards.loading() ? undefined : cards.current();
-    return card ? { kind: 'card', id: card.id, title: card.front, mindmapId: card.mindmap_id } : null;
+    if (!card) return null;
+    const { id, front: title, mindmap_id: mindmapId } = card;
+    return { kind: 'card', id, title, chosen: cards.answer()?.selected, mindmapId };
   };
 
   const isRecalling = () =>

@@ -11,6 +11,8 @@ export interface ReviewSubject {
   kind: 'card' | 'node';
   id: number;
   title: string;
+  /** What the learner has answered to the card. */
+  chosen?: string;
   mindmapId: number | null;
 }
 
@@ -63,7 +65,8 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
         const sent = pending();
         setAskedOn(of);
         const agent_id = preferredAgentId('review');
-        await desktopAPI.review.ask({ ...of, question, round_id, agent_id, materials: [...sent] });
+        const { chosen } = subject()!;
+        await desktopAPI.review.ask({ ...of, question, chosen, round_id, agent_id, materials: [...sent] });
         setDraft('');
         setPending(pending().filter((material) => !sent.includes(material)));
         await reload();

@@ -14,6 +14,8 @@ interface ReviewRound {
 
 export interface ReviewQuestion extends ReviewSubject, ReviewRound {
   question: string;
+  /** What the learner has answered to the card, if he has. */
+  chosen?: string;
   /** Handed in with this question. */
   materials?: ReviewMaterial[];
   /** What was said before, for a subject of which nothing is stored. */

@@ -37,7 +37,7 @@ export const NODE_PROPOSALS_SCHEMA = {
       },
       teach_order: {
         type: 'number',
-        description: '系统应用这些改动的先后，从 1 开始的连续整数，父节点在前。播放的先后由 playbill 决定。',
+        description: '系统应用这些改动的先后，从 1 开始的连续整数，父节点在前。',
       },
       no_diagram_reason: {
         type: 'string',

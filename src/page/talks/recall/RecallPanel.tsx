@@ -66,7 +66,8 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
       if (!(await recall.send(text)))
         throw new Error(recall.error() || '这一句没能判出来，再说一遍或打字发。');
       const turn = session()?.turns.at(-1);
-      return [turn?.feedback, turn?.question].filter(Boolean).join('\n');
+      const told = turn?.settled.flatMap(({ ok, gap }) => [ok, gap]) ?? [];
+      return [turn?.feedback, ...told, turn?.question].filter(Boolean).join('\n');
     },
   });
   const canTalk = () => phase() === 'chat' && (session()?.knowledge.length ?? 0) > 0;
