@@ -64,7 +64,7 @@ export function isChapterHeading(line: string): boolean {
 export function splitByChapterHeadings(text: string): DocumentChapter[] {
   const chapters: { title: string; parts: string[] }[] = [];
   let hasHeading = false;
-  for (const paragraph of splitParagraphs(text).flatMap(splitAtHeadings)) {
+  for (const paragraph of splitParagraphs(text).flatMap(splitLongParagraph)) {
     const [first = '', ...rest] = paragraph.split('\n').filter((line) => line.trim() !== '');
     if (isChapterHeading(first)) {
       chapters.push({ title: first.trim(), parts: [rest.join('\n')] });
@@ -75,10 +75,14 @@ export function splitByChapterHeadings(text: string): DocumentChapter[] {
   return chapters.map(({ title, parts }) => ({ title, content: parts.join('\n\n').trim() }));
 }
 
-function splitAtHeadings(paragraph: string): string[] {
-  if (paragraph.length <= LONGEST_PARAGRAPH) return [paragraph];
+function splitLongParagraph(paragraph: string): string[] {
+  return paragraph.length > LONGEST_PARAGRAPH ? splitAtHeadings(paragraph) : [paragraph];
+}
+
+/** Each part but the first begins with the heading of a chapter. */
+export function splitAtHeadings(text: string): string[] {
   const parts: string[][] = [[]];
-  for (const line of paragraph.split('\n')) {
+  for (const line of text.split('\n')) {
     if (isChapterHeading(line) && parts.at(-1)!.length > 0) parts.push([]);
     parts.at(-1)!.push(line);
   }

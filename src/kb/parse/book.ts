@@ -1,4 +1,5 @@
 import { log } from '../../shared/log.ts';
+import { isChapterHeading, splitAtHeadings } from '../chunks/sections.ts';
 import type { DocumentChapter, ParsedDocument } from './document.ts';
 import { firstHeadingText, htmlToText } from './htmlToText.ts';
 
@@ -21,11 +22,22 @@ export async function readChapters(
     position++;
     const content = htmlToText(html);
     if (content === '') continue;
-    chapters.push({ title: title?.trim() || firstHeadingText(html) || `章节 ${position}`, content });
+    chapters.push(...cutFile(title?.trim() || firstHeadingText(html) || `章节 ${position}`, content));
   }
   if (chapters.length > 0) return { text: chapters.map(({ content }) => content).join('\n\n'), chapters };
   log.warn(`[DocumentParser] ${kind} text extraction yielded no content`);
   return { text: `[${kind} file - text extraction limited]` };
+}
+
+/** What is longer is hardly one chapter: books that were made of a plain text stand in one or two files. */
+const LONGEST_CHAPTER = 50_000;
+
+function cutFile(title: string, content: string): DocumentChapter[] {
+  if (content.length <= LONGEST_CHAPTER) return [{ title, content }];
+  return splitAtHeadings(content).map((part) => {
+    const [line = ''] = part.split('\n', 1);
+    return { title: isChapterHeading(line) ? line.trim() : title, content: part.trim() };
+  });
 }
 
 /** What stands before it, as the book's title, is no text of the chapter. */

@@ -26,10 +26,10 @@ it.each(['epub', 'mobi'])(
   },
 );
 
-it('reads a page of two columns one after the other, a blank line before each chapter', async () => {
+it('reads the paragraphs of a page one column after the other', async () => {
   const { text } = await readDocument(sample('columns.pdf'), 'pdf');
   expect(text).toMatch(
-    /^第一章 引论\n光合作用是绿色植物利用光能[\s\S]+来自水。\n\n第二章 光反应\n色素吸收光能/,
+    /^第一章 引论\n\n光合作用.+二氧化碳和水合成有机物.+来自水。\n\n第二章 光反应\n\n色素吸收光能.+速率下降。$/,
   );
 });
 
@@ -37,7 +37,7 @@ it('reads a Chinese file that says only by its encoding which characters it mean
   const path = join(folder(), 'old.pdf');
   writeFileSync(path, pdfInGbk(['b9e2bacfd7f7d3c3'.repeat(8), 'cfb8b0fbbaf4cefc'.repeat(8)]));
   const { text } = await readDocument(path, 'pdf');
-  expect(text).toBe(`${'光合作用'.repeat(8)}\n${'细胞呼吸'.repeat(8)}`);
+  expect(text).toBe('光合作用'.repeat(8) + '细胞呼吸'.repeat(8));
   writeFileSync(path, pdfInGbk(['b9e2bacfd7f7d3c3']));
   const scanned = await readDocument(path, 'pdf');
   expect(scanned).toEqual({ text: '[PDF file - text extraction limited. Pages: 1]' });

@@ -53,7 +53,7 @@ export function SourceTextReader(props: SourceTextReaderProps) {
         onPointerUp={offerQuote}
         onScroll={() => setQuote(null)}
       >
-        <DrawnMarkdown text={props.segment.source_text} />
+        <DrawnMarkdown breaks text={props.segment.source_text} />
       </div>
       <Show when={quote()}>
         {(shown) => (

@@ -1,11 +1,11 @@
 import { createEffect, createMemo } from 'solid-js';
-import { renderMarkdown } from '../ui/markdown/render.ts';
+import { type MarkdownOptions, renderMarkdown } from '../ui/markdown/render.ts';
 import { highlightSlideHtml } from './decoration.ts';
 
 /** Markdown to read, with its diagrams drawn. */
-export function DrawnMarkdown(props: { text: string }) {
+export function DrawnMarkdown(props: MarkdownOptions & { text: string }) {
   let element!: HTMLDivElement;
-  const html = createMemo(() => renderMarkdown(props.text));
+  const html = createMemo(() => renderMarkdown(props.text, props));
   createEffect(() => {
     element.innerHTML = html();
     highlightSlideHtml(element, null, -1);

@@ -38,8 +38,8 @@ function openOutside(link: Element): void {
   }
 }
 
-interface MarkdownOptions {
-  /** Single line breaks stay breaks, as in what a learner typed. */
+export interface MarkdownOptions {
+  /** Single line breaks stay breaks, as in what a learner typed or a book's paragraphs. */
   breaks?: boolean;
 }
 

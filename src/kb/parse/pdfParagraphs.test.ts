@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import { paragraphsOf } from './pdfParagraphs.ts';
+
+/** Lines of letters of size 10, each with the place where it begins and the one where it ends. */
+const page = (...lines: [text: string, left: number, right: number, size?: number][]) =>
+  lines.map(([str, left, right, height = 10]) => ({
+    str,
+    transform: [height, 0, 0, height, left, 0],
+    width: right - left,
+    height,
+    hasEOL: true,
+  }));
+
+it.each([
+  [
+    'Chinese, whose paragraphs are indented',
+    page(
+      ['光合作', 40, 200],
+      ['用。它', 20, 200],
+      ['在叶中。', 20, 60],
+      ['二是呼', 40, 200],
+      ['吸。', 20, 40],
+    ),
+    ['光合作用。它在叶中。', '二是呼吸。'],
+  ],
+  [
+    'English, whose lines end where a word ends',
+    page(
+      ['Light is photo-', 20, 185],
+      ['synthesis food', 20, 170],
+      ['everywhere.', 20, 75],
+      ['Next', 20, 40],
+    ),
+    ['Light is photosynthesis food everywhere.', 'Next'],
+  ],
+  [
+    'a heading, a list and the text of another column',
+    page(['光', 20, 200, 15], ['甲类', 20, 40], ['乙类', 20, 40], ['正文满', 20, 200], ['另一栏', 220, 400]),
+    ['光', '甲类', '乙类', '正文满', '另一栏'],
+  ],
+])('makes paragraphs of the lines of %s', (_, pieces, expected) => {
+  expect(paragraphsOf(pieces)).toEqual(expected);
+});
