@@ -129,7 +129,6 @@ it('begins a lesson, and goes on with it without asking the tutor again', async 
     ['user', '开始上课'],
     ['assistant', '接下来解'],
   ]);
-  await endLecture();
 
   const turns = asked('【用户最新回答】').length;
   await page.getByTitle('返回课程列表').click();
@@ -172,7 +171,12 @@ it('hands in a blank quiz with a classmate’s question, and shows what was righ
 it('sends nothing to another class, and loses no word, when the learner leaves while the classmate thinks', async () => {
   const before = await newestClass();
   await say('继续');
-  await endLecture();
+  await panel().getByText('接下来解决一个问题：色素').waitFor();
+  // Whoever looks something up in an earlier step stays there while he writes.
+  const step = panel().getByRole('button', { name: '光合作用发生在哪里' });
+  await step.click();
+  await box().fill('继');
+  expect(await step.getAttribute('aria-current')).toBe('step');
   const letSpeak = hold('【老师刚讲完这段】');
   await say('继续');
   await endLecture();
@@ -184,7 +188,6 @@ it('sends nothing to another class, and loses no word, when the learner leaves w
   await panel().locator('.lesson-actions').getByText('上课', { exact: true }).nth(1).click();
   await panel().getByText('接下来解决一个问题').waitFor();
   letSpeak();
-  await endLecture();
   expect(await box().inputValue()).toBe('我还有话说');
   const now = await newestClass();
   expect(now.id).not.toBe(before.id);

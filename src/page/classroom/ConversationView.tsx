@@ -37,7 +37,7 @@ export function ConversationView(props: ConversationViewProps) {
 
   // The step that is shown: the latest, or the one that the learner has chosen.
 
-  const messages = () => talk().messages;
+  const messages = createMemo(() => talk().messages);
   const labels = createMemo(() => stepLabels(props.stepNames, messages()));
   const [pinned, setPinned] = createSignal<number | null>(null);
   const step = () => pinned() ?? lastMessageStep(messages()) ?? 0;
@@ -46,14 +46,11 @@ export function ConversationView(props: ConversationViewProps) {
       (message.step ?? step()) === step() && !isOpening(messages(), index) ? index : [],
     ),
   );
-  createEffect(on([() => learningState().lesson?.id, () => talk().turn?.id], () => setPinned(null)));
+  const lessonId = createMemo(() => learningState().lesson?.id);
+  const turnId = createMemo(() => talk().turn?.id);
+  createEffect(on([lessonId, turnId], () => setPinned(null)));
   // Whoever speaks sees his words; whoever hands in a quiz, his marks.
-  createEffect(
-    on(
-      () => talk().turn?.id,
-      (sent) => sent && talk().turn!.said.paper === null && scroller.toBottom(),
-    ),
-  );
+  createEffect(on(turnId, (id) => id && talk().turn!.said.paper === null && scroller.toBottom()));
 
   // Which questions of its quizzes come back in review.
 

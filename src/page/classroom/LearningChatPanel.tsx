@@ -1,7 +1,7 @@
 import './classroom.css';
 import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import GraduationCap from 'lucide-solid/icons/graduation-cap';
-import { createEffect, createSignal, on, onCleanup, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, on, onCleanup, Show } from 'solid-js';
 import { FontSizeStepper, useFontSizeSetting } from '../panel/FontSizeStepper.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
 import { createHostData } from '../ui/hostData.ts';
@@ -49,18 +49,15 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
 
   makeRoom(scope, isInClass);
   createEffect(() => isInClass() || call.end());
-  createEffect(
-    on(
-      () => talk().messages.length > 0,
-      (isThere) => isThere && conversation.restoreLecture(),
-    ),
-  );
+  const hint = createMemo(() => talk().hint);
   createEffect(() => {
-    if (talk().hint) {
-      const timer = setTimeout(write, HINT_MS, { hint: '' });
-      onCleanup(() => clearTimeout(timer));
-    }
+    if (!hint()) return;
+    const timer = setTimeout(write, HINT_MS, { hint: '' });
+    onCleanup(() => clearTimeout(timer));
   });
+  // Once: whoever has ended it since does not want it back.
+  const wasHeld = createMemo<boolean>((before) => before || talk().messages.length > 0, false);
+  createEffect(on(wasHeld, (isHeld) => isHeld && conversation.restoreLecture()));
 
   return (
     <>
@@ -83,7 +80,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
               <header>
                 <h2>上课</h2>
               </header>
-              <HintLine text={talk().hint} onClose={() => write({ hint: '' })} />
+              <HintLine text={hint()} onClose={() => write({ hint: '' })} />
               <CourseTable ws={props.ws} learning={learning} inView={isOpen() && scope.foreground()} />
             </>
           }
@@ -126,23 +123,20 @@ function ClassRoom(props: ClassRoomProps) {
   const learning = useLearningSession(scope);
   const { learningState, talk, write, loading } = learning;
   const aiLearner = followAiLearner(learning);
+  const stopAi = () => (aiLearner.isAttending() ? aiLearner.stop : undefined);
   const font = useFontSizeSetting('font_learning_chat_size');
   const [view, setView] = createSignal<View>('chat');
   let box!: HTMLTextAreaElement;
 
-  const lesson = () => learningState().lesson;
+  const lesson = createMemo(() => learningState().lesson);
+  const lessonId = createMemo(() => lesson()?.id);
   const segment = () => learningState().segment;
   const plan = createHostData('lesson plan', (id) => desktopAPI.learning.getLessonPlanView(id), {
-    of: () => lesson()?.id,
+    of: lessonId,
   });
   createEffect(on(lesson, () => void plan.reload(), { defer: true }));
   usePoll(3000, plan.reload, () => plan() && isBeingPrepared(plan()!));
-  createEffect(
-    on(
-      () => lesson()?.id,
-      () => setView('chat'),
-    ),
-  );
+  createEffect(on(lessonId, () => setView('chat')));
 
   const askAbout = (quote: string) => {
     write({ quote });
@@ -227,7 +221,7 @@ function ClassRoom(props: ClassRoomProps) {
         <AnswerBox
           learning={learning}
           isOpen={props.isOpen}
-          onStopAi={aiLearner.isAttending() ? aiLearner.stop : undefined}
+          onStopAi={stopAi()}
           ref={(element) => {
             box = element;
           }}

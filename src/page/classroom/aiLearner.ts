@@ -1,5 +1,5 @@
 /** The AI that attends lessons in the learner's place, as the page follows it. */
-import { createEffect, on } from 'solid-js';
+import { createEffect, createMemo, on } from 'solid-js';
 import type { PreclassJob } from '../../shared/records/learning.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { usePoll } from '../ui/poll.ts';
@@ -21,7 +21,7 @@ export function jobOfClass(
 /** The AI in the class that is open: what it and the tutor say appears in the conversation. */
 export function followAiLearner({ learningState, loading, reloadMessages, write }: LearningController) {
   const aiLearners = createAiLearners();
-  const job = () => jobOfClass(aiLearners(), learningState().session?.id);
+  const job = createMemo(() => jobOfClass(aiLearners(), learningState().session?.id));
   const isAttending = () => job() !== undefined && isOnStage(job()!);
   usePoll(REFRESH_MS, aiLearners.reload, isAttending);
   // The host's answer stays the same object until something has happened in the class.

@@ -1,6 +1,6 @@
 /** What the learner can do in a class: speak, hand in a quiz, take back, and have things said again. */
 import { batch } from 'solid-js';
-import type { TurnResult } from '../../shared/records/learning.ts';
+import type { SessionMessage, TurnResult } from '../../shared/records/learning.ts';
 import { lectureSpeech } from '../slides/playback/lectureSpeech.ts';
 import type { Speech } from '../voice/call/speech.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
@@ -15,7 +15,7 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
   let turns = 0;
 
   /** Sends what lies ready, with words that were typed or spoken. Gives the tutor's answer, or null when there is none. */
-  async function send(spoken?: string): Promise<TurnResult | null> {
+  async function ask(spoken?: string): Promise<SessionMessage | null> {
     playback.unlockVoice();
     if (loading() || !learningState().session) return null;
     const turn = ++turns;
@@ -26,7 +26,7 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
     if (isWanted()) await reloadMessages();
     tell({ type: 'ready', turn });
     if (!isWanted()) return null;
-    const result = await ask(talk().turn!.said).catch((error) => {
+    const result = await put(talk().turn!.said).catch((error) => {
       console.error('Failed to send message:', error);
       return null;
     });
@@ -37,10 +37,10 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
       tell(result ? { type: 'answered', turn, result } : { type: 'failed', turn });
     });
     learning.requestBuddyQuestions();
-    return result;
+    return result?.reply ?? null;
   }
 
-  function ask({ answer, doubts, teachMode, paper, picks }: Said): Promise<TurnResult> {
+  function put({ answer, doubts, teachMode, paper, picks }: Said): Promise<TurnResult> {
     const { messages } = talk();
     const words = {
       session_id: sessionId(),
@@ -103,7 +103,10 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
   const lectures = () => talk().messages.filter(isTeacherTurn).map(lectureOf);
 
   return {
-    send,
+    async send(): Promise<void> {
+      const answer = await ask();
+      if (answer) learning.present(answer);
+    },
     recall,
     repair,
     replay,
@@ -124,9 +127,9 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
 
     /** What is said in a voice call. The answer is the lecture that it brings. */
     async answerInCall(spoken: string): Promise<Speech | string> {
-      const answer = await send(spoken);
-      if (!answer?.reply) throw new Error(talk().hint);
-      const { changes, text, source, script } = lectureOf(answer.reply);
+      const answer = await ask(spoken);
+      if (!answer) throw new Error(talk().hint);
+      const { changes, text, source, script } = lectureOf(answer);
       return (await playback.replay(changes, text, source, null, script)) ? lectureSpeech(playback) : '';
     },
 

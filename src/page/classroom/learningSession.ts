@@ -1,6 +1,12 @@
 /** The class on an open map: which lesson is taught, and what is said. It lives as long as the map is open. */
 import { batch, createSignal } from 'solid-js';
-import type { LearningSession, Lesson, Segment, TurnResult } from '../../shared/records/learning.ts';
+import type {
+  LearningSession,
+  Lesson,
+  Segment,
+  SessionMessage,
+  TurnResult,
+} from '../../shared/records/learning.ts';
 import { preferredAgentId } from '../panel/agents.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import { lectureOf } from './messages.ts';
@@ -59,17 +65,19 @@ function createLearningSession(scope: WorkspaceScope) {
   }
 
   /** What a turn has brought besides words. */
-  function takeIn(result: TurnResult): void {
-    const { session, reply, lesson, segment, appliedNodeChanges } = result;
+  function takeIn({ session, reply, lesson, segment }: TurnResult): void {
     setLearningState((before) => ({
       session,
       lesson: lesson ?? before.lesson,
       segment: segment ?? before.segment,
     }));
-    if (!reply) return;
-    turnUndo.record(session.id, reply);
-    const { text, source, script } = lectureOf(reply);
-    playback.request(appliedNodeChanges, text, source, null, script);
+    if (reply) turnUndo.record(session.id, reply);
+  }
+
+  /** Lets the lecture of an answer follow it. */
+  function present(reply: SessionMessage): void {
+    const { changes, text, source, script } = lectureOf(reply);
+    playback.request(changes, text, source, null, script);
   }
 
   // Opening a class
@@ -101,6 +109,7 @@ function createLearningSession(scope: WorkspaceScope) {
         takeIn(result);
       });
       turnUndo.restore(session.id, messages);
+      if (result.reply) present(result.reply);
       requestBuddyQuestions();
     } catch (error) {
       if (isCurrent()) resetLearningState();
@@ -154,6 +163,7 @@ function createLearningSession(scope: WorkspaceScope) {
     tell,
     follow,
     takeIn,
+    present,
     turnUndo,
     opening,
     loading: () => opening() || talk().turn !== null,

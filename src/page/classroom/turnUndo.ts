@@ -21,8 +21,10 @@ export function createTurnUndo(scope: WorkspaceScope) {
 
   return {
     record(sessionId: number, message: SessionMessage): void {
-      const turn = recordAiTurn(scope, message.nodeChanges?.changes ?? []);
-      if (turn) turns.set(keyOf(sessionId, message), turn);
+      batch(() => {
+        const turn = recordAiTurn(scope, message.nodeChanges?.changes ?? []);
+        if (turn) turns.set(keyOf(sessionId, message), turn);
+      });
     },
 
     /** Once the map is there. What was taken back already, or lies on another map, stays out. */

@@ -340,3 +340,14 @@ it('plays the last of several turns, as soon as its nodes are there', async () =
   await pass(0);
   expect(playback.current()!.nodeId).toBe(3);
 });
+
+it.each([
+  [true, [], true],
+  [false, [], false],
+  [false, [{ nodeId: 1 }], true],
+])('with speech %s, an answer that changes %j is a lecture: %s', async (ready, changes, isLecture) => {
+  speech.ready = ready;
+  playback.request(changes, '这句话说得够长，'.repeat(8), 'reply_then_slides');
+  await pass(1000);
+  expect(playback.active()).toBe(isLecture);
+});

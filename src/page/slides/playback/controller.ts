@@ -90,7 +90,14 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
   }
 
   function startPending(): void {
-    if (pending) void playTurn(pending.request);
+    if (!pending) return;
+    const { request } = pending;
+    // Words that are neither spoken nor shown on the map stand in the conversation already.
+    const build = (nodes: NodeMap) => {
+      const script = turnPlaybackScript(request, nodes);
+      return lecture.voice() || script.steps.some(({ nodeId }) => nodeId !== null) ? script : { steps: [] };
+    };
+    void start(playedNodes(request), build, sceneKey());
   }
 
   return {
