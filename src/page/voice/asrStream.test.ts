@@ -31,3 +31,22 @@ it('sends one call at a time, all sound in order, and ends after the last word',
   expect(await text).toBe('说完了');
   expect(arrived).toEqual([...floatToPcm16(spoken)]);
 });
+
+it('keeps what the host could not be reached for, and says when the text is not to be had', async () => {
+  const { asr } = createRecognition();
+  const arrived: number[] = [];
+  asr.streamPush.mockRejectedValueOnce(new Error('连接断了')).mockImplementation(async (_id, pcm) => {
+    arrived.push(...pcm);
+    return true;
+  });
+  asr.streamFinish.mockRejectedValue(new Error('连接断了'));
+  vi.stubGlobal('desktopAPI', { asr });
+
+  const stream = await connectAsrStream({ onText() {}, onDied() {} });
+  const spoken = Float32Array.from({ length: 8000 }, (_, i) => i / 8000);
+  stream.push(spoken.subarray(0, 4000));
+  await vi.waitFor(() => expect(asr.streamPush).toHaveBeenCalledTimes(1));
+  stream.push(spoken.subarray(4000));
+  await expect(stream.finish()).rejects.toThrow('连接断了');
+  expect(arrived).toEqual([...floatToPcm16(spoken)]);
+});

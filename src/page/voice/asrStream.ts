@@ -42,20 +42,19 @@ export async function connectAsrStream({ onText, onDied }: AsrStreamEvents) {
       if (countSamples(waiting) < atLeast) return;
       const samples = joinSamples(waiting);
       waiting = [];
-      await desktopAPI.asr.streamPush(id, floatToPcm16(samples));
-    }).catch(() => {});
+      // A host that is out of reach for a moment gets it with what is said next.
+      await desktopAPI.asr.streamPush(id, floatToPcm16(samples)).catch(() => waiting.unshift(samples));
+    });
 
   return {
     push(samples: Float32Array): void {
       waiting.push(samples);
       void send(BATCH_SAMPLES);
     },
-    /** Answers the whole text; empty when it can't be had. */
-    async finish(): Promise<string> {
+    /** Answers the whole text. */
+    finish(): Promise<string> {
       void send(1);
-      const text = await inTurn(() => desktopAPI.asr.streamFinish(id)).catch(() => '');
-      leave();
-      return text;
+      return inTurn(() => desktopAPI.asr.streamFinish(id)).finally(leave);
     },
     close(): void {
       leave();

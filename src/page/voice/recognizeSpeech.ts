@@ -98,9 +98,13 @@ export function recognizeSpeech(
     /** Ends when everything that was said has been dealt with. The capture has halted. */
     async finish(): Promise<void> {
       await opened;
-      const said = await stream?.finish();
+      try {
+        const said = await stream?.finish();
+        if (said?.trim()) tell(said);
+      } catch (error) {
+        if (!isClosed) onMissed(error);
+      }
       stream = null;
-      if (said?.trim()) tell(said);
       recognize(segmenter.flush());
       await inTurn(async () => {});
     },

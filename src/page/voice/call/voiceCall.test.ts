@@ -176,7 +176,7 @@ it('says what a call lacks, and can be tried again', async () => {
   expect([call.failed(), call.error()]).toEqual([false, '']);
   await microphone.speak(1);
   await microphone.keepQuiet(1);
-  expect(call.failed()).toBe(false);
+  expect([call.failed(), call.error()]).toEqual([false, '这一句没听清，再说一遍。']);
   await microphone.speak(1);
   await microphone.keepQuiet(1);
   expect([call.failed(), call.error()]).toEqual([true, expect.stringContaining('这条通话听不了')]);

@@ -1,5 +1,6 @@
 /** A hands-free talk: opens the microphone and its recognition, and lets the two sides take turns until one hangs up. */
 import { batch, createSignal, onCleanup } from 'solid-js';
+import { cleanChannelError } from '../../ui/text.ts';
 import { countAudioInputs, micFailureText, openMicrophoneCapture } from '../microphone.ts';
 import { stopNarrationAudio } from '../narrationAudio.ts';
 import { recognizeSpeech } from '../recognizeSpeech.ts';
@@ -80,6 +81,8 @@ export function createVoiceCall(partner: CallPartner) {
         },
         onMissed(error) {
           failures = error ? failures + 1 : 0;
+          // The user would wait for an answer to what nobody has heard.
+          if (error) setError(cleanChannelError(error, '这一句没听清，再说一遍。'));
           if (failures === RECOGNITION_FAILURE_LIMIT) fail(NO_RECOGNITION);
         },
       },
