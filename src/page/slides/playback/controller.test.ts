@@ -164,6 +164,19 @@ describe('a lecture', () => {
     expect(playback.notice()).toBe('这一句没有声音');
   });
 
+  it('tells that a sound is long in coming', async () => {
+    let answer = (_: unknown) => {};
+    speech.audioSrc = () => new Promise((resolve) => (answer = resolve));
+    await playback.playNode('1', 1);
+    await pass(OPENING_MS);
+    expect([playback.subtitle(), playback.synthesizing()]).toEqual(['三。', false]);
+    await pass(1000);
+    expect(playback.synthesizing()).toBe(true);
+    answer({ src: '/tts/三。' });
+    await pass(0);
+    expect([playback.synthesizing(), heard]).toEqual([false, ['三。']]);
+  });
+
   it('pauses when the browser wants a click, and says the sentence after it', async () => {
     await playback.playNode('1', null);
     await pass(OPENING_MS);

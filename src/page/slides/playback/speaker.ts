@@ -8,11 +8,14 @@ import { playbackRate } from './preferences.ts';
 
 /** Sentences whose audio is asked for while the one before them is heard. */
 const AUDIO_PREFETCH_AHEAD = 2;
+/** A sentence that is silent for longer needs a word. */
+const SLOW_AUDIO_MS = 800;
 
 export function createSpeaker(audio: AudioPlayer, clock: Clock) {
   const narration = createNarration();
   const [voice, setVoice] = createSignal(false);
   const [notice, setNotice] = createSignal('');
+  const [synthesizing, setSynthesizing] = createSignal(false);
   const [rate, setRate] = createSignal(playbackRate.value());
   let unlocked: Promise<boolean> | undefined;
 
@@ -27,6 +30,8 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
     voice,
     notice,
     setNotice,
+    /** The sentence is on screen, but its sound is long in coming. */
+    synthesizing,
     rate,
     voiceTotal: narration.voiceTotal,
     voiceReadyTo: narration.voiceReadyTo,
@@ -60,12 +65,16 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
       for (const next of sentences.slice(index + 1, index + 1 + AUDIO_PREFETCH_AHEAD)) {
         narration.addressOf(next).catch(() => {});
       }
+      const slow = setTimeout(() => setSynthesizing(run.isCurrent()), SLOW_AUDIO_MS);
       let address: string;
       try {
         address = await asked;
       } catch (error) {
         if (run.isCurrent()) setNotice(`语音合成失败，已改为静默翻页：${cleanChannelError(error)}`);
         return false;
+      } finally {
+        clearTimeout(slow);
+        setSynthesizing(false);
       }
       const play = async () => {
         await run.whilePaused();

@@ -17,10 +17,11 @@ const PLAYBACK_ACTIVITY_EVENTS = ['pointermove', 'pointerdown', 'wheel', 'keydow
 /** The lecture in the user's hand. While it goes on by itself the bar fades out. */
 export function PlaybackBar(props: { ws: LectureScope }) {
   const { playback, mm } = props.ws;
-  const { voice, autoPlay, paused, notice, stepIndex, steps } = playback;
+  const { voice, autoPlay, paused, notice, synthesizing, stepIndex, steps } = playback;
   const [dragging, setDragging] = createSignal(false);
   const resting = createResting();
-  const isIdle = () => resting() && voice() && autoPlay() && !paused() && !notice() && !dragging();
+  const goesOn = () => voice() && autoPlay() && !paused() && !notice() && !synthesizing();
+  const isIdle = () => resting() && goesOn() && !dragging();
 
   function locate(): void {
     playback.refocus();
@@ -49,6 +50,9 @@ export function PlaybackBar(props: { ws: LectureScope }) {
             >
               <Show when={paused()} fallback={<Pause size={18} />}>
                 <Play size={18} />
+              </Show>
+              <Show when={synthesizing()}>
+                <span class="playback-synthesizing" role="status" aria-label="这一句的声音还在合成" />
               </Show>
             </IconButton>
           </Show>
