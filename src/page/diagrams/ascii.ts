@@ -26,11 +26,14 @@ export function fitFontSize(content: number, box: number, base: number, minimum 
   return Math.max(minimum, Math.floor((base * box) / content));
 }
 
+/** Beside box-drawing characters these take two columns, in whatever font. */
+const CHINESE = /[\u3000-\u303e\u3400-\u9fff\uff01-\uff60]/g;
+
 export function asciiLinesHtml(lines: readonly string[], lit: LitTerms | null): string {
   return lines
     .map((line) => {
       const classes = textMatchesLit(line, lit) ? 'qo-ascii-line is-lit' : 'qo-ascii-line';
-      return `<span class="${classes}">${escapeHtmlText(line) || ' '}</span>`;
+      return `<span class="${classes}">${escapeHtmlText(line).replace(CHINESE, '<b>$&</b>') || ' '}</span>`;
     })
     .join('\n');
 }

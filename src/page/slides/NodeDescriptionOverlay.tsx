@@ -78,7 +78,7 @@ export function NodeDescriptionOverlay(props: NodeDescriptionOverlayProps) {
               <X size={18} />
             </IconButton>
           </header>
-          <div ref={content} class="fullscreen-description-content" tabIndex={-1} autofocus>
+          <div ref={content} class="fullscreen-description-content slide-sheet" tabIndex={-1} autofocus>
             <Show when={slides()[page()]} fallback={<p class="empty-state">这里没有能显示的内容</p>}>
               {(slide) => (
                 <div class="description-slide">

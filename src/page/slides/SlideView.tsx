@@ -33,17 +33,19 @@ export function SlideView(props: SlideViewProps) {
   const html = createMemo(() => renderMarkdown(slideToMarkdown(props.slide)));
   const step = createMemo(() => props.narrated?.step ?? -1);
 
+  let written: string | undefined;
   createEffect(() => {
-    text.innerHTML = html();
-  });
-  createEffect(() => {
-    html();
+    // In one effect: the drawings must never be overwritten with their source.
+    if (html() !== written) {
+      written = html();
+      text.innerHTML = written;
+    }
     highlightSlideHtml(text, stepLitTermLists(props.slide), step());
     text.querySelector('.qo-lit, .is-lit')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   });
 
   return (
-    <>
+    <div class="slide-page">
       <Show when={chart()}>
         {(shown) => <ChartView chart={shown()} labels={props.narrated?.chartLabels ?? -1} />}
       </Show>
@@ -61,7 +63,7 @@ export function SlideView(props: SlideViewProps) {
         )}
       </Show>
       <div ref={text} class="slide-text markdown" />
-    </>
+    </div>
   );
 }
 

@@ -8,9 +8,8 @@ import {
   asciiLinesHtml,
   type DiagramKind,
   diagramKindOfFence,
-  fitFontSize,
 } from '../diagrams/ascii.ts';
-import { diagramHasError, diagramSvg, renderDiagram } from '../diagrams/cache.ts';
+import { diagramHasError, diagramSvg, diagramSvgSize, renderDiagram } from '../diagrams/cache.ts';
 import { highlightDiagramSvg } from '../diagrams/highlight.ts';
 import { type LitTerms, litTermsAt, textMatchesLit } from '../diagrams/lit.ts';
 import { escapeHtmlText } from '../ui/markdown/escape.ts';
@@ -93,9 +92,9 @@ function renderAsciiDiagram(container: Element, state: DiagramBlockState, lit: L
   container.innerHTML = `<pre class="qo-ascii">${asciiLinesHtml(state.lines, lit)}</pre>`;
   state.content = 'drawn';
   const drawing = container.querySelector<HTMLElement>('.qo-ascii')!;
-  const base = Number.parseFloat(getComputedStyle(drawing).fontSize) || ASCII_FONT_SIZE;
-  const size = fitFontSize(drawing.scrollWidth, container.clientWidth, base);
-  if (size !== base) drawing.style.fontSize = `${size}px`;
+  const fontSize = Number.parseFloat(getComputedStyle(drawing).fontSize) || ASCII_FONT_SIZE;
+  // With this the style sheet fits its type to any width.
+  drawing.style.setProperty('--widest-line', String(drawing.scrollWidth / fontSize));
 }
 
 function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit: LitTerms | null): void {
@@ -124,5 +123,9 @@ function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit:
   if (state.content !== 'drawn') container.innerHTML = svg;
   state.content = 'drawn';
   const drawing = container.querySelector('svg');
-  if (drawing) highlightDiagramSvg(drawing, lit);
+  if (!drawing) return;
+  const size = diagramSvgSize(state.code);
+  drawing.style.setProperty('--drawing-width', String(size?.width ?? 0));
+  drawing.style.setProperty('--drawing-height', String(size?.height || 1));
+  highlightDiagramSvg(drawing, lit);
 }

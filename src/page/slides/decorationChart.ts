@@ -4,6 +4,7 @@ import { activeCanvasTheme } from '../canvas/theme.ts';
 
 /** How much wider than the given width a chart's band comes out; it has to fit its container. */
 const BAND_MARGINS = 16;
+const ORDINARY_TYPE = 16;
 
 /** What a chart container shows; it is drawn again only when one of these changes. */
 interface ChartCanvasState {
@@ -24,8 +25,16 @@ export function renderChartCanvas(container: Element, chart: SlideChart | null, 
     chartCanvasStates.delete(container);
     return;
   }
-  const width = container.clientWidth;
-  const state = { chart, count, width, ratio: window.devicePixelRatio || 1, theme: activeCanvasTheme() };
+  // Drawn for a page of ordinary letters, then enlarged with the type around it.
+  const scale = (Number.parseFloat(getComputedStyle(container).fontSize) || ORDINARY_TYPE) / ORDINARY_TYPE;
+  const width = container.clientWidth / scale;
+  const state = {
+    chart,
+    count,
+    width,
+    ratio: (window.devicePixelRatio || 1) * scale,
+    theme: activeCanvasTheme(),
+  };
   const sameSize = shown?.chart === chart && shown.width === width && shown.ratio === state.ratio;
   if (sameSize && shown.count === count && shown.theme === state.theme) return;
 
@@ -35,8 +44,8 @@ export function renderChartCanvas(container: Element, chart: SlideChart | null, 
   const canvas = (sameSize && container.querySelector('canvas')) || document.createElement('canvas');
   if (canvas.parentElement !== container) container.replaceChildren(canvas);
   canvas.className = 'qo-chart-canvas';
-  canvas.style.width = `${band.bandWidth}px`;
-  canvas.style.height = `${band.bandHeight}px`;
+  canvas.style.width = `${band.bandWidth * scale}px`;
+  canvas.style.height = `${band.bandHeight * scale}px`;
   // Setting the size also clears the canvas.
   canvas.width = Math.round(band.bandWidth * state.ratio);
   canvas.height = Math.round(band.bandHeight * state.ratio);

@@ -28,7 +28,7 @@ export function PagePreview(props: { page: DraftPage }) {
   };
 
   return (
-    <section class="deck-preview" aria-label="预览">
+    <section class="deck-preview slide-sheet" aria-label="预览">
       <SlideView slide={slide()} />
     </section>
   );

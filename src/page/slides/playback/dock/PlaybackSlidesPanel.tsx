@@ -58,7 +58,7 @@ export function PlaybackSlidesPanel(props: { ws: LectureScope }) {
               收起
             </button>
           </header>
-          <div class="playback-slides-body">
+          <div class="playback-slides-body slide-sheet">
             <SlideView
               slide={slide()!}
               narrated={{ step: playback.revealStep(), chartLabels: playback.revealChart() }}
