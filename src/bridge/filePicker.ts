@@ -2,10 +2,10 @@ import { DOCUMENT_TYPES } from '../shared/records/knowledge.ts';
 import type { PickedFile } from '../shared/records/system.ts';
 
 const ACCEPTED_FILES = DOCUMENT_TYPES.map((type) => `.${type}`).join();
-/** After the picker has closed, the window gets the focus back before the input gets its files. */
-const CANCEL_DELAY_MS = 400;
+/** A phone may fetch a file from a cloud first. Only browsers from before 2023 don't say that nothing was chosen. */
+const CANCEL_DELAY_MS = 20_000;
 
-/** Lets the user choose documents and uploads them; null when none was chosen or none arrived. */
+/** Lets the user choose documents and uploads them; null when none was chosen. One that doesn't arrive fails them all. */
 export function pickAndUploadFiles(): Promise<PickedFile[] | null> {
   const input = document.createElement('input');
   input.type = 'file';
@@ -14,35 +14,26 @@ export function pickAndUploadFiles(): Promise<PickedFile[] | null> {
   input.style.display = 'none';
   document.body.append(input);
 
-  return new Promise((resolve) => {
-    const settle = (files: PickedFile[] | null) => {
-      window.removeEventListener('focus', onFocus);
-      input.remove();
-      resolve(files);
-    };
-    const onFocus = () => {
-      setTimeout(() => {
-        if (!input.files?.length) settle(null);
-      }, CANCEL_DELAY_MS);
-    };
-    window.addEventListener('focus', onFocus);
-    input.addEventListener('change', () => uploadFiles([...(input.files ?? [])]).then(settle));
+  return new Promise<File[]>((resolve) => {
+    const onFocus = () => setTimeout(() => resolve([]), CANCEL_DELAY_MS);
+    window.addEventListener('focus', onFocus, { once: true });
+    input.addEventListener('change', () => resolve([...(input.files ?? [])]));
+    input.addEventListener('cancel', () => resolve([]));
     input.click();
+  }).then((files) => {
+    input.remove();
+    return files.length > 0 ? uploadFiles(files) : null;
   });
 }
 
-async function uploadFiles(files: File[]): Promise<PickedFile[] | null> {
+async function uploadFiles(files: File[]): Promise<PickedFile[]> {
   const picked: PickedFile[] = [];
-  try {
-    for (const file of files) {
-      const answer = await uploadFile(file.name, file);
-      if ('filepath' in answer) picked.push(answer);
-    }
-  } catch (error) {
-    console.error('[Web] file upload failed:', error);
-    return null;
+  for (const file of files) {
+    const answer = await uploadFile(file.name, file).catch(() => ({ error: '连接断了' }));
+    if ('error' in answer) throw new Error(`「${file.name}」没传上来（${answer.error}），请把文件再选一次`);
+    picked.push(answer);
   }
-  return picked.length > 0 ? picked : null;
+  return picked;
 }
 
 export async function uploadFile(name: string, content: Blob): Promise<PickedFile | { error: string }> {

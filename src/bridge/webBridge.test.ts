@@ -229,24 +229,37 @@ describe('the file picker', () => {
     return { picked, input: document.querySelector<HTMLInputElement>('input[type=file]')! };
   };
 
-  it('uploads the chosen files and leaves out those that fail', async () => {
+  const stored = { filepath: '/data/1', filename: '书 1.pdf', file_type: 'pdf', file_size: 4 };
+  const choose = async (...names: string[]) => {
     const { picked, input } = await open();
-    const files = ['书 1.pdf', 'broken.pdf'].map((name) => new File(['text'], name));
-    Object.defineProperty(input, 'files', { value: files });
-    const stored = { filepath: '/data/1', filename: '书 1.pdf', file_type: 'pdf', file_size: 4 };
-    fetched
-      .mockResolvedValueOnce(new Response(JSON.stringify(stored)))
-      .mockResolvedValueOnce(new Response('{"ok":false,"error":"full"}', { status: 400 }));
+    Object.defineProperty(input, 'files', { value: names.map((name) => new File(['text'], name)) });
     input.dispatchEvent(new Event('change'));
-    expect(await picked).toEqual([stored]);
+    return picked;
+  };
+
+  it('uploads the chosen files', async () => {
+    fetched.mockResolvedValueOnce(new Response(JSON.stringify(stored)));
+    expect(await choose('书 1.pdf')).toEqual([stored]);
     expect(fetched.mock.calls[0]![1]?.headers).toEqual({ 'x-file-name': '%E4%B9%A6%201.pdf' });
     expect(document.querySelector('input')).toBeNull();
   });
 
-  it('gives null when it was closed without a choice', async () => {
-    const { picked } = await open();
-    window.dispatchEvent(new Event('focus'));
-    await vi.advanceTimersByTimeAsync(400);
+  it('says which file has not arrived', async () => {
+    fetched
+      .mockResolvedValueOnce(new Response(JSON.stringify(stored)))
+      .mockResolvedValueOnce(new Response('{"ok":false,"error":"请求体过大"}', { status: 400 }));
+    await expect(choose('书 1.pdf', '大书.pdf')).rejects.toThrow('「大书.pdf」没传上来（请求体过大）');
+    fetched.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+    await expect(choose('书 1.pdf')).rejects.toThrow('「书 1.pdf」没传上来（连接断了）');
+  });
+
+  it.each([
+    ['says so', (input: HTMLInputElement) => input.dispatchEvent(new Event('cancel'))],
+    ['only gives the page back', () => window.dispatchEvent(new Event('focus'))],
+  ])('gives null when nothing was chosen and the browser %s', async (_, close) => {
+    const { picked, input } = await open();
+    close(input);
+    await vi.advanceTimersByTimeAsync(20_000);
     expect(await picked).toBeNull();
     expect(document.querySelector('input')).toBeNull();
   });
