@@ -5,6 +5,7 @@
 import { isFtsAvailable } from '../../db/index.ts';
 import { loadDetails, logRetrieval, type PassageDetails } from '../../db/knowledge/retrieval.ts';
 import type { EmbeddingConfig } from '../../endpoints/embeddingSettings.ts';
+import { cutText } from '../../shared/cutText.ts';
 import { log } from '../../shared/log.ts';
 import type {
   RetrievalOptions,
@@ -26,6 +27,8 @@ const LEAST_MAX_TOKENS = 200;
 const DUPLICATE_PREFIX = 200;
 /** A shorter first paragraph can begin many passages. */
 const DUPLICATE_PARAGRAPH = 40;
+/** Badly made books put whole paragraphs into their headings. */
+const LONGEST_SOURCE = 300;
 /** Candidates for each place in the result, so that long ones can give way. */
 const CANDIDATES_PER_PLACE = 3;
 
@@ -183,7 +186,7 @@ function pack(
   }));
   const context = sources
     .map(({ index, heading_path, doc_filename, chunk_content }) =>
-      [`[${index}] 出处：${heading_path || doc_filename}`, chunk_content].join('\n'),
+      [`[${index}] 出处：${cutText(heading_path || doc_filename, LONGEST_SOURCE)}`, chunk_content].join('\n'),
     )
     .join('\n\n');
   const chunks = found.map(({ filepath: _, ...chunk }) => chunk);

@@ -26,12 +26,11 @@ interface BaseDetailProps {
 /** One knowledge base: its documents, or a trial of what a question finds in them. */
 export function BaseDetail(props: BaseDetailProps) {
   const [testShown, setTestShown] = createSignal(false);
-  const [dragging, setDragging] = createSignal(false);
   const documents = createHostData('documents', (kbId) => desktopAPI.kb.listDocuments(kbId), {
     of: () => props.base.id,
   });
   const course = createCourseData(() => props.base.id);
-  /** The document whose lessons are unfolded. Its row must stay while one of them gets another name. */
+  /** The document whose lessons are unfolded. */
   const [unfolded, setUnfolded] = createSignal<number | null>(null);
   /** Reading a large book takes a minute, in which its neighbours can still be moved and deleted. */
   const indexing = createActions();
@@ -40,11 +39,7 @@ export function BaseDetail(props: BaseDetailProps) {
   const refresh = async () => {
     await Promise.all([documents.reload(), props.onChanged(), course.status.reload()]);
   };
-  usePoll(
-    REFRESH_MS,
-    refresh,
-    () => !dragging() && unfolded() === null && (indexing.busy || documents()?.some(isBeingIndexed)),
-  );
+  usePoll(REFRESH_MS, refresh, () => indexing.busy || documents()?.some(isBeingIndexed));
 
   const index = (what: string, work: () => Promise<unknown>) => {
     changes.clearError();
@@ -114,9 +109,8 @@ export function BaseDetail(props: BaseDetailProps) {
               onRetry={retry}
               onDelete={remove}
               onReorder={reorder}
-              onDragging={setDragging}
             >
-              {({ id }) => (
+              {(id) => (
                 <LessonList
                   lessons={course.lessonsOf(id)}
                   canDivide={course.canDivide()}

@@ -1,7 +1,7 @@
 import FileText from 'lucide-solid/icons/file-text';
 import GripVertical from 'lucide-solid/icons/grip-vertical';
 import Trash from 'lucide-solid/icons/trash';
-import { createEffect, createSignal, For, type JSX, Show } from 'solid-js';
+import { createMemo, createSignal, For, type JSX, Show } from 'solid-js';
 import type { KbDocument } from '../../shared/records/knowledge.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { documentStatusBadge, fileTypeLabel, formatFileSize } from './documentLabels.ts';
@@ -14,9 +14,8 @@ interface DocumentListProps {
   onRetry: (document: KbDocument) => void;
   onDelete: (document: KbDocument) => void;
   onReorder: (ids: number[]) => Promise<unknown>;
-  onDragging: (dragging: boolean) => void;
   /** What stands below a document. */
-  children: (document: KbDocument) => JSX.Element;
+  children: (id: number) => JSX.Element;
 }
 
 interface DropPlace {
@@ -32,7 +31,8 @@ export function DocumentList(props: DocumentListProps) {
   const [place, setPlace] = createSignal<DropPlace | null>(null, {
     equals: (a, b) => a?.id === b?.id && a?.before === b?.before,
   });
-  createEffect(() => props.onDragging(dragged() !== null));
+  /** A row stays when its document changes: it may be dragged, or a lesson below it get another name. */
+  const ids = createMemo(() => props.documents.map(({ id }) => id));
 
   const endDrag = () => {
     setHeld(null);
@@ -40,13 +40,8 @@ export function DocumentList(props: DocumentListProps) {
     setPlace(null);
   };
   const move = async (id: number, target: number, before: boolean) => {
-    const ids = moveId(
-      props.documents.map((document) => document.id),
-      id,
-      target,
-      before,
-    );
-    if (ids) await props.onReorder(ids);
+    const moved = moveId(ids(), id, target, before);
+    if (moved) await props.onReorder(moved);
   };
   const dropOn = (event: DragEvent, target: number) => {
     event.preventDefault();
@@ -60,18 +55,14 @@ export function DocumentList(props: DocumentListProps) {
     const { top, height } = event.currentTarget.getBoundingClientRect();
     setPlace({ id, before: event.clientY < top + height / 2 });
   };
-  const moveByKey = async (event: KeyboardEvent & { currentTarget: HTMLElement }, id: number) => {
+  const moveByKey = (event: KeyboardEvent & { currentTarget: HTMLElement }, id: number) => {
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
-    const at = props.documents.findIndex((document) => document.id === id);
-    const neighbour = step && props.documents[at + step];
+    const neighbour = step && ids()[ids().indexOf(id) + step];
     if (!neighbour) return;
     event.preventDefault();
-    const handle = event.currentTarget;
-    const moving = move(id, neighbour.id, step < 0);
+    void move(id, neighbour, step < 0);
     // Its row has moved, which takes the focus away.
-    handle.focus();
-    await moving;
-    handle.focus();
+    event.currentTarget.focus();
   };
 
   return (
@@ -80,31 +71,35 @@ export function DocumentList(props: DocumentListProps) {
       fallback={
         <div class="empty-state">
           <FileText size={32} />
-          暂无文档，点击"上传文档"添加文件
+          {props.indexing ? '文件传完后会出现在这里' : '暂无文档，点击"上传文档"添加文件'}
         </div>
       }
     >
       <div class="library-rows sheet">
-        <For each={props.documents}>
-          {(document) => {
+        <For each={ids()}>
+          {(id) => {
+            // Stays for the moment in which its row goes.
+            const document = createMemo<KbDocument>(
+              (last) => props.documents.find((each) => each.id === id) ?? last!,
+            );
             const isTarget = (before: boolean) =>
-              place()?.id === document.id && place()?.before === before && dragged() !== document.id;
+              place()?.id === id && place()?.before === before && dragged() !== id;
             return (
               <article
                 class="library-row library-document"
                 classList={{
-                  dragged: dragged() === document.id,
+                  dragged: dragged() === id,
                   'drop-before': isTarget(true),
                   'drop-after': isTarget(false),
                 }}
-                draggable={held() === document.id}
+                draggable={held() === id}
                 onDragStart={(event) => {
-                  setDragged(document.id);
+                  setDragged(id);
                   event.dataTransfer!.effectAllowed = 'move';
-                  event.dataTransfer!.setData('text/plain', String(document.id));
+                  event.dataTransfer!.setData('text/plain', String(id));
                 }}
-                onDragOver={(event) => dragOver(event, document.id)}
-                onDrop={(event) => dropOn(event, document.id)}
+                onDragOver={(event) => dragOver(event, id)}
+                onDrop={(event) => dropOn(event, id)}
                 onDragEnd={endDrag}
               >
                 <button
@@ -112,16 +107,16 @@ export function DocumentList(props: DocumentListProps) {
                   class="library-handle"
                   title="按住拖动，调整文档的先后顺序"
                   aria-label="调整文档的先后顺序"
-                  onMouseDown={() => setHeld(document.id)}
+                  onMouseDown={() => setHeld(id)}
                   onMouseUp={() => setHeld(null)}
-                  onKeyDown={(event) => moveByKey(event, document.id)}
+                  onKeyDown={(event) => moveByKey(event, id)}
                 >
                   <GripVertical size={16} />
                 </button>
-                <DocumentText document={document} indexing={props.indexing} onRetry={props.onRetry}>
-                  {props.children(document)}
+                <DocumentText document={document()} indexing={props.indexing} onRetry={props.onRetry}>
+                  {props.children(id)}
                 </DocumentText>
-                <IconButton class="library-delete" label="删除" onClick={() => props.onDelete(document)}>
+                <IconButton class="library-delete" label="删除" onClick={() => props.onDelete(document())}>
                   <Trash size={16} />
                 </IconButton>
               </article>
