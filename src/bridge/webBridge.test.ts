@@ -140,7 +140,8 @@ describe('the connection', () => {
     await vi.advanceTimersByTimeAsync(2000);
     expect(FakeSocket.opened).toHaveLength(2);
     await open();
-    expect(calls()).toEqual([]);
+    // Stores of the page may ask anew for what they have missed.
+    expect(calls()).not.toContainEqual(expect.objectContaining({ channel: 'db:listMindmaps' }));
     expect(resumed).toHaveBeenCalledOnce();
   });
 
