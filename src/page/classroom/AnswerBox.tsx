@@ -58,6 +58,7 @@ export function AnswerBox(props: AnswerBoxProps) {
       onSend={props.onSend}
       voice={voice}
       onCall={props.onCall}
+      note={isClosed() ? '' : sendNote(talk())}
       above={
         <>
           <Show when={props.onStopAi}>
@@ -92,9 +93,6 @@ export function AnswerBox(props: AnswerBoxProps) {
         disabled={isClosed()}
         onChoose={(teachMode) => write({ teachMode })}
       />
-      <Show when={!isClosed() && sendNote(talk())}>
-        {(note) => <span class="class-send-note">{note()}</span>}
-      </Show>
     </Composer>
   );
 }

@@ -32,6 +32,8 @@ interface ComposerProps {
   ref?: (box: HTMLTextAreaElement) => void;
   /** Above the text box, such as a quote. */
   above?: JSX.Element;
+  /** What the send button would take along, beside it. */
+  note?: string;
   /** More tools, at the left of the row below it. */
   children?: JSX.Element;
 }
@@ -78,26 +80,28 @@ export function Composer(props: ComposerProps) {
       />
       <div class="composer-tools">
         {props.children}
-        <span class="composer-gap" />
-        <Show when={props.voice}>
-          {(voice) => (
-            <VoiceInputButton
-              recording={recording()}
-              listening={listening()}
-              disabled={props.disabled || props.busy}
-              onToggle={voice().toggle}
-            />
-          )}
-        </Show>
-        <Show when={props.onCall}>
-          {(call) => <CallModeButton disabled={props.disabled || props.busy} onToggle={call()} />}
-        </Show>
-        <SendButton
-          busy={props.busy}
-          disabled={!canSend()}
-          title={sendButtonLabel(props.busyText, props.busy, recording(), listening())}
-          onSend={props.onSend}
-        />
+        <div class="composer-buttons">
+          <span class="composer-note">{props.note}</span>
+          <Show when={props.voice}>
+            {(voice) => (
+              <VoiceInputButton
+                recording={recording()}
+                listening={listening()}
+                disabled={props.disabled || props.busy}
+                onToggle={voice().toggle}
+              />
+            )}
+          </Show>
+          <Show when={props.onCall}>
+            {(call) => <CallModeButton disabled={props.disabled || props.busy} onToggle={call()} />}
+          </Show>
+          <SendButton
+            busy={props.busy}
+            disabled={!canSend()}
+            title={sendButtonLabel(props.busyText, props.busy, recording(), listening())}
+            onSend={props.onSend}
+          />
+        </div>
       </div>
       <ErrorLine text={props.voice?.error()} />
     </div>
