@@ -91,6 +91,11 @@ export function boundsOf(boxes: Iterable<Rect>): Rect | null {
   return left <= right ? { x: left, y: top, w: right - left, h: bottom - top } : null;
 }
 
+/** How far a stretch must move to lie within another one, or, when it is too long, to begin with it. */
+export function shiftInto(start: number, length: number, from: number, room: number): number {
+  return Math.max(from - start, Math.min(0, from + room - start - length));
+}
+
 export function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }

@@ -82,7 +82,7 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
         <AgentPicker surface="review" label="谁来答" current={questions.agentId()} />
       </header>
       <ChatList follows={[thread()?.length, asking.busy, syncing.busy, report(), props.isOpen]}>
-        <Show when={thread()?.length === 0 || !props.subject}>
+        <Show when={(thread()?.length === 0 && !questions.isAnswering()) || !props.subject}>
           <p class="question-hint">
             {props.subject
               ? EMPTY_TEXTS[kind()]

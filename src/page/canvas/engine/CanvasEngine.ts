@@ -21,6 +21,7 @@ import {
   type Rect,
   roundedView,
   type Size,
+  shiftInto,
   toScreenPoint,
   type View,
 } from '../geometry.ts';
@@ -212,6 +213,18 @@ export class CanvasEngine {
     if (this.#surface.hidden || !root) return;
     this.setView(centredOn(restingBox(root), this.#view().zoom, this.#surface.size));
     this.markDirty();
+  }
+
+  /** Moves the view just so far that these cards show between the panels. */
+  bringIntoView(ids: readonly string[]): void {
+    const { cards } = this.#arrangement.scene;
+    const box = boundsOf(ids.flatMap((id) => cards.get(id) ?? []).map(restingBox));
+    if (!box) return;
+    const { zoom, panX, panY } = this.#view();
+    const free = this.#camera.fitAvailBox();
+    const x = shiftInto(box.x * zoom + panX, box.w * zoom, free.x, free.w);
+    const y = shiftInto(box.y * zoom + panY, box.h * zoom, free.y, free.h);
+    if (x !== 0 || y !== 0) this.#camera.travelTo({ zoom, panX: panX + x, panY: panY + y });
   }
 
   /** Brings the root's corner to the middle of the view. */

@@ -36,6 +36,7 @@ beforeEach(async () => {
   const { relayout } = map.canvas;
   const still = {
     startLayoutAnimation() {},
+    bringIntoView() {},
     flashNode() {},
     celebrateAtViewport() {},
     clearCelebration() {},

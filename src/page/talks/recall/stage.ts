@@ -11,11 +11,21 @@ import { playSound } from './sounds.ts';
 
 export type RecallCanvas = Pick<
   CanvasEngine,
-  'relayout' | 'startLayoutAnimation' | 'flashNode' | 'celebrateAtViewport' | 'clearCelebration'
+  | 'relayout'
+  | 'startLayoutAnimation'
+  | 'bringIntoView'
+  | 'flashNode'
+  | 'celebrateAtViewport'
+  | 'clearCelebration'
 >;
 
 /** From this score on a point counts as remembered. */
 export const GOOD_SCORE = 6;
+
+const childKeys = (points: readonly RecallPoint[]) =>
+  points.filter(({ kind }) => kind === 'child').map(({ id }) => id.slice(1));
+const sentencesOf = (points: readonly RecallPoint[]) =>
+  points.filter(({ kind }) => kind === 'sentence').map(({ text }) => text);
 
 export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>) {
   let canvas: RecallCanvas | null = null;
@@ -37,10 +47,8 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
   /** Shows the points that are lit and hides all others. */
   function show(nodeId: string, points: readonly RecallPoint[], lit: readonly string[]): void {
     const known = points.filter(({ id }) => lit.includes(id));
-    const children = known.filter(({ kind }) => kind === 'child').map(({ id }) => id.slice(1));
-    const sentences = known.filter(({ kind }) => kind === 'sentence').map(({ text }) => text);
-    const hidden = recallHiddenDescendants(mm.mindmapState.nodes, nodeId, children);
-    cv.setRecallView(hidden, nodeId, sentences);
+    const hidden = recallHiddenDescendants(mm.mindmapState.nodes, nodeId, childKeys(known));
+    cv.setRecallView(hidden, nodeId, sentencesOf(known));
   }
 
   return {
@@ -70,13 +78,16 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
     },
 
     reveal(nodeId: string, points: readonly RecallPoint[]): void {
-      const sentences = points.filter(({ kind }) => kind === 'sentence').map(({ text }) => text);
-      cv.setRecallView(new Set(), nodeId, sentences);
+      cv.setRecallView(new Set(), nodeId, sentencesOf(points));
       canvas?.relayout(nodeId);
+      canvas?.bringIntoView(childKeys(points));
     },
 
     flash(nodeId: string, points: readonly RecallPoint[]): void {
-      for (const { id, kind } of points) canvas?.flashNode(kind === 'child' ? id.slice(1) : nodeId);
+      const children = childKeys(points);
+      canvas?.bringIntoView(children);
+      for (const key of children) canvas?.flashNode(key);
+      if (children.length < points.length) canvas?.flashNode(nodeId);
     },
 
     /** The host has stored the scores already. */
