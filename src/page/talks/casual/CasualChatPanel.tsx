@@ -190,7 +190,10 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
           busyText="正在想这一句"
           onSend={send}
           voice={voice}
-          onCall={call.start}
+          onCall={() => {
+            voice.finish();
+            call.start();
+          }}
         >
           <Show when={messages().length > 0}>
             <ConfirmInline
