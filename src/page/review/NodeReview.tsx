@@ -8,6 +8,8 @@ interface NodeReviewProps {
   round: NodeRound;
   /** The recall of the current one is under way beside the map. */
   isRecalling: boolean;
+  /** The panel in which he recalls is not folded. */
+  isTalkOpen: boolean;
   onStart: () => void;
   onLocate: () => void;
 }
@@ -67,6 +69,11 @@ function Item(props: NodeReviewProps & { item: RecallDueItem }) {
         >
           <Match when={props.isRecalling}>
             <p>回想在左边那一格里进行：讲到哪一条，画布上就把那一条亮出来。</p>
+            <Show when={!props.isTalkOpen}>
+              <button type="button" class="btn btn-primary" onClick={() => props.onStart()}>
+                继续回想
+              </button>
+            </Show>
           </Match>
           <Match when={round.grade()}>
             {(grade) => (

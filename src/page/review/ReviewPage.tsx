@@ -201,6 +201,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
               <NodeReview
                 round={nodes}
                 isRecalling={isRecalling()}
+                isTalkOpen={scope.leftPanel() === 'recall'}
                 onStart={() => showNode((key) => void recall.start(key))}
                 onLocate={() => showNode()}
               />

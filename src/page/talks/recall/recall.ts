@@ -55,7 +55,11 @@ function createRecallController(scope: WorkspaceScope) {
   }
 
   async function start(nodeId: string): Promise<void> {
-    if (!scope.mm.mindmapState.nodes.has(nodeId) || currentId() === nodeId) return;
+    if (!scope.mm.mindmapState.nodes.has(nodeId)) return;
+    if (currentId() === nodeId) {
+      scope.openLeftPanel('recall');
+      return;
+    }
     forget();
     primeSoundEffects();
     batch(() => {
@@ -180,8 +184,12 @@ function createRecallController(scope: WorkspaceScope) {
     finish,
     restart,
     exit,
-    /** Brings a node to the middle without a talk: covered, unless the learner has recalled it just now. */
+    /** Brings a node to the middle, covered, unless the learner has recalled it just now. A talk about it goes on. */
     show(nodeId: string, isRecalled: boolean): void {
+      if (currentId() === nodeId) {
+        stage.centre(nodeId);
+        return;
+      }
       exit();
       stage.enter(nodeId, !isRecalled);
     },

@@ -51,6 +51,8 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
     cv.setRecallView(hidden, nodeId, sentencesOf(known));
   }
 
+  const centre = (nodeId: string) => canvas?.relayout(nodeId, 'center-in-viewport');
+
   return {
     attach(next: RecallCanvas | null): void {
       canvas = next;
@@ -69,8 +71,9 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
         if (isCovered) show(nodeId, [], []);
       });
       canvas?.startLayoutAnimation(null);
-      canvas?.relayout(nodeId, 'center-in-viewport');
+      centre(nodeId);
     },
+    centre,
 
     light(nodeId: string, points: readonly RecallPoint[], lit: readonly string[]): void {
       show(nodeId, points, lit);
