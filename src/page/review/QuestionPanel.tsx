@@ -82,7 +82,7 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
         <AgentPicker surface="review" label="谁来答" current={questions.agentId()} />
       </header>
       <ChatList follows={[thread()?.length, asking.busy, syncing.busy, report(), props.isOpen]}>
-        <Show when={(thread()?.length === 0 && !questions.isAnswering()) || !props.subject}>
+        <Show when={(thread()?.length === 0 && !questions.asked()) || !props.subject}>
           <p class="question-hint">
             {props.subject
               ? EMPTY_TEXTS[kind()]
@@ -90,7 +90,8 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
           </p>
         </Show>
         <For each={thread()}>{(message) => <Message {...message} />}</For>
-        <Show when={questions.isAnswering()}>
+        <Show when={questions.asked()}>
+          <Bubble from="learner" text={questions.asked()} />
           <WaitingBubble text={THINKING_TEXTS[kind()]} />
         </Show>
         <Show when={report().reply}>

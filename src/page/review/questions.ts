@@ -43,7 +43,8 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
   /** To go with the next question. */
   const [pending, setPending] = createSignal<readonly ReviewMaterial[]>([]);
   const [report, setReport] = createSignal({ note: '', reply: '' });
-  const [askedOn, setAskedOn] = createSignal<unknown>(null);
+  /** Waits for its answer. */
+  const [asked, setAsked] = createSignal({ of: ids(), question: '' });
   const asking = createActions();
   const syncing = createActions();
 
@@ -53,8 +54,6 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
       asking.clearError();
     }),
   );
-  const reload = () => Promise.all([thread.reload(), round.reload(), materials.reload()]);
-
   const ask = () =>
     asking.run(
       'ask in review',
@@ -63,13 +62,21 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
         const question = draft().trim();
         if (!of || !question) return;
         const sent = pending();
-        setAskedOn(of);
         const agent_id = preferredAgentId('review');
         const { chosen } = subject()!;
-        await desktopAPI.review.ask({ ...of, question, chosen, round_id, agent_id, materials: [...sent] });
+        setAsked({ of, question });
         setDraft('');
+        try {
+          await desktopAPI.review.ask({ ...of, question, chosen, round_id, agent_id, materials: [...sent] });
+          await thread.reload();
+        } catch (cause) {
+          setDraft(draft() || question);
+          throw cause;
+        } finally {
+          setAsked({ of, question: '' });
+        }
         setPending(pending().filter((material) => !sent.includes(material)));
-        await reload();
+        await Promise.all([round.reload(), materials.reload()]);
       },
       because('提问失败，请重试'),
     );
@@ -109,8 +116,8 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
     reloadMaterials: materials.reload,
     ask,
     asking,
-    /** The answer that is on its way belongs here. */
-    isAnswering: () => asking.busy && askedOn() === ids(),
+    /** The question whose answer is on its way, if it belongs here. */
+    asked: () => (asked().of === ids() ? asked().question : ''),
     sync,
     syncing,
     report,
