@@ -96,6 +96,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
       tabPlace={1}
       activity="talk"
       settingKey="panel_casual_chat"
+      class="casual-panel"
       minW={280}
       minH={260}
       collapsed={!isOpen()}
@@ -107,7 +108,6 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
         <button
           type="button"
           class="btn btn-ghost btn-small"
-          classList={{ on: view() === 'chats' }}
           aria-pressed={view() === 'chats'}
           title="看聊过的每一段，点开哪段就看哪段"
           onClick={() => {
