@@ -52,6 +52,7 @@ export function CourseTable(props: CourseTableProps) {
           </select>
         </label>
         <LanguageSelect disabled={isBusy()} inView={props.inView} />
+        <p class="class-note">AI 用所选语言讲解；教材原文不是这种语言时，先译成这种语言再讲。</p>
         <AgentPicker surface="learning" label="谁来上课" />
       </div>
       <ErrorLine text={bases.error || course.error} />
@@ -85,7 +86,7 @@ function LanguageSelect(props: { disabled: boolean; inView: boolean }) {
       .catch((error) => console.error('Failed to save learning language:', error));
   };
   return (
-    <label class="form-group" title="AI 用所选语言讲解；教材原文不是这种语言时，先译成这种语言再讲。">
+    <label class="form-group">
       <span>学习语言</span>
       <select
         class="form-input"

@@ -1,31 +1,18 @@
 import './classroom.css';
-import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import GraduationCap from 'lucide-solid/icons/graduation-cap';
-import { createEffect, createMemo, createSignal, on, onCleanup, Show } from 'solid-js';
-import { FontSizeStepper, useFontSizeSetting } from '../panel/FontSizeStepper.tsx';
+import { createEffect, createMemo, on, onCleanup, Show } from 'solid-js';
 import { SidePanel } from '../panel/SidePanel.tsx';
-import { createHostData } from '../ui/hostData.ts';
-import { IconButton } from '../ui/IconButton.tsx';
-import { usePoll } from '../ui/poll.ts';
-import { Tabs } from '../ui/Tabs.tsx';
 import { VoiceCallBar } from '../voice/call/VoiceCallBar.tsx';
-import { createVoiceCall, type VoiceCall } from '../voice/call/voiceCall.ts';
+import { createVoiceCall } from '../voice/call/voiceCall.ts';
 import type { Workspace } from '../workspace/workspace.ts';
-import { AnswerBox } from './AnswerBox.tsx';
-import { followAiLearner } from './aiLearner.ts';
-import { ConversationView } from './ConversationView.tsx';
+import { ClassRoom } from './ClassRoom.tsx';
 import { CourseTable } from './CourseTable.tsx';
-import { type Conversation, createConversation } from './conversation.ts';
-import { isBeingPrepared } from './courseList.ts';
-import { LessonPlanPane } from './LessonPlanPane.tsx';
+import { createConversation } from './conversation.ts';
+import { HintLine } from './HintLine.tsx';
 import { useLearningSession } from './learningSession.ts';
 import { makeRoom } from './makeRoom.ts';
-import { isTeacherTurn } from './messages.ts';
-import { SourceTextReader } from './SourceTextReader.tsx';
 
 const HINT_MS = 6000;
-
-type View = 'chat' | 'source' | 'plan';
 
 interface LearningChatPanelProps {
   ws: Workspace;
@@ -92,145 +79,6 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
         <div class="class-call floating">
           <VoiceCallBar call={call} />
         </div>
-      </Show>
-    </>
-  );
-}
-
-function HintLine(props: { text: string; onClose: () => void }) {
-  return (
-    <Show when={props.text}>
-      <p class="class-hint" role="status">
-        {props.text}
-        <button type="button" class="btn btn-ghost btn-small" onClick={() => props.onClose()}>
-          知道了
-        </button>
-      </p>
-    </Show>
-  );
-}
-
-interface ClassRoomProps extends LearningChatPanelProps {
-  isOpen: boolean;
-  conversation: Conversation;
-  call: VoiceCall;
-}
-
-/** As long as one class is held. */
-function ClassRoom(props: ClassRoomProps) {
-  const { scope } = props.ws;
-  const { conversation } = props;
-  const learning = useLearningSession(scope);
-  const { learningState, talk, write, loading } = learning;
-  const aiLearner = followAiLearner(learning);
-  const stopAi = () => (aiLearner.isAttending() ? aiLearner.stop : undefined);
-  const font = useFontSizeSetting('font_learning_chat_size');
-  const [view, setView] = createSignal<View>('chat');
-  let box!: HTMLTextAreaElement;
-
-  const lesson = createMemo(() => learningState().lesson);
-  const lessonId = createMemo(() => lesson()?.id);
-  const segment = () => learningState().segment;
-  const plan = createHostData('lesson plan', (id) => desktopAPI.learning.getLessonPlanView(id), {
-    of: lessonId,
-  });
-  createEffect(on(lesson, () => void plan.reload(), { defer: true }));
-  usePoll(3000, plan.reload, () => plan() && isBeingPrepared(plan()!));
-  createEffect(on(lessonId, () => setView('chat')));
-
-  const askAbout = (quote: string) => {
-    write({ quote });
-    setView('chat');
-    queueMicrotask(() => box.focus());
-  };
-  const title = () => lesson()?.title || segment()?.title || '上课';
-
-  return (
-    <>
-      <header class="class-header">
-        <IconButton label="返回课程列表" onClick={learning.resetLearningState}>
-          <ChevronLeft size={18} />
-        </IconButton>
-        <div>
-          <h2 title={title()}>{title()}</h2>
-          <Show when={lesson()}>{(taught) => <small>第 {taught().order_index + 1} 课</small>}</Show>
-        </div>
-        <button
-          type="button"
-          class="btn btn-small"
-          title="结束这一课，它今天就记为已上完"
-          onClick={conversation.endClass}
-        >
-          下课
-        </button>
-      </header>
-      <div class="class-bar">
-        <Tabs
-          label="上课的内容"
-          tabs={[
-            { id: 'chat', label: '对话' },
-            ...(segment() ? [{ id: 'source' as const, label: '原文' }] : []),
-            ...(lesson() ? [{ id: 'plan' as const, label: '教案' }] : []),
-          ]}
-          value={view()}
-          onChoose={setView}
-        />
-        <Show when={!loading() && talk().messages.some(isTeacherTurn)}>
-          <button
-            type="button"
-            class="btn btn-ghost btn-small"
-            title="把这节课老师讲过的每一次讲解连着放一遍，进度条上点哪一次就从那一次念下去"
-            onClick={conversation.replayLesson}
-          >
-            整课重播
-          </button>
-        </Show>
-        <FontSizeStepper size={font.size()} step={font.step} />
-      </div>
-      <HintLine text={talk().hint} onClose={() => write({ hint: '' })} />
-      {/* The other views lie over the conversation, which keeps its place. */}
-      <div class="class-views">
-        <div class="class-view" inert={view() !== 'chat'}>
-          <ConversationView
-            scope={scope}
-            learning={learning}
-            conversation={conversation}
-            aiLearner={aiLearner}
-            stepNames={plan()?.plan?.steps.map(({ name }) => name) ?? []}
-            fontPx={font.size()}
-            isShown={props.isOpen && view() === 'chat'}
-            heard={props.call.active() ? props.call.hisLine() : ''}
-          />
-        </div>
-        <Show when={view() === 'source' && segment()}>
-          {(shown) => (
-            <SourceTextReader
-              segment={shown()}
-              fontPx={font.size()}
-              onQuoteAsk={askAbout}
-              onGenerateMap={props.onGenerateMap}
-              generating={props.ws.sourceMapGenerating()}
-            />
-          )}
-        </Show>
-        <Show when={view() === 'plan' && lesson()}>
-          <LessonPlanPane view={plan} fontPx={font.size()} />
-        </Show>
-      </div>
-      <Show when={!props.call.active()} fallback={props.isOpen && <VoiceCallBar call={props.call} />}>
-        <AnswerBox
-          learning={learning}
-          isOpen={props.isOpen}
-          onStopAi={stopAi()}
-          ref={(element) => {
-            box = element;
-          }}
-          onSend={() => {
-            setView('chat');
-            void conversation.send();
-          }}
-          onCall={props.call.start}
-        />
       </Show>
     </>
   );

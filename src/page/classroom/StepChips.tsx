@@ -3,7 +3,6 @@ import ChevronDown from 'lucide-solid/icons/chevron-down';
 import ChevronUp from 'lucide-solid/icons/chevron-up';
 import { createEffect, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import type { PreclassBranch } from '../../shared/records/learning.ts';
-import { IconButton } from '../ui/IconButton.tsx';
 
 /** Kept free under the tallest chip of a folded row. */
 const ROW_GAP = 6;
@@ -77,11 +76,17 @@ export function StepChips(props: StepChipsProps) {
         </For>
       </ol>
       <Show when={!firstRow().isAll}>
-        <IconButton label={folded() ? '展开全部段落' : '收成一行'} onClick={() => setFolded(!folded())}>
+        <button
+          type="button"
+          class="icon-btn"
+          title={folded() ? '展开全部段落 Tab' : '收成一行'}
+          aria-label={folded() ? '展开段落 Tab' : '收折段落 Tab'}
+          onClick={() => setFolded(!folded())}
+        >
           <Show when={folded()} fallback={<ChevronUp size={15} />}>
             <ChevronDown size={15} />
           </Show>
-        </IconButton>
+        </button>
       </Show>
     </div>
   );

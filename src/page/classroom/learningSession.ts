@@ -144,7 +144,14 @@ function createLearningSession(scope: WorkspaceScope) {
     asking = desktopAPI.learning
       .buddyAsk(session.id)
       .then(
-        (questions) => isCurrent() && tell({ type: 'read', messages: [...talk().messages, ...questions] }),
+        (questions) => {
+          if (!isCurrent()) return;
+          const { messages } = talk();
+          // A reload may have brought them already.
+          const isNew = ({ content }: SessionMessage) =>
+            !messages.some((message) => message.role === 'buddy' && message.content === content);
+          tell({ type: 'read', messages: [...messages, ...questions.filter(isNew)] });
+        },
         (error) => console.error('Failed to ask study buddy:', error),
       )
       .then(() => {
@@ -183,7 +190,10 @@ function createLearningSession(scope: WorkspaceScope) {
       const isCurrent = follow();
       try {
         const stored = session && (await desktopAPI.learning.getSession(session.id));
-        if (stored && isCurrent()) tell({ type: 'read', messages: stored.messages });
+        if (stored && isCurrent()) {
+          setLearningState((before) => ({ ...before, session: stored }));
+          tell({ type: 'read', messages: stored.messages });
+        }
       } catch (error) {
         console.error('Failed to reload session messages:', error);
       }
