@@ -27,7 +27,7 @@ export function fitFontSize(content: number, box: number, base: number, minimum 
 }
 
 /** Beside box-drawing characters these take two columns, in whatever font. */
-const CHINESE = /[\u3000-\u303e\u3400-\u9fff\uff01-\uff60]/g;
+const CHINESE = /[\u3000-\u303e\u3400-\u9fff\uff01-\uff60]+/g;
 
 export function asciiLinesHtml(lines: readonly string[], lit: LitTerms | null): string {
   return lines
