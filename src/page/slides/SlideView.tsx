@@ -24,6 +24,7 @@ interface SlideViewProps {
 /** A slide to read: its chart, its simulation, and its text with the diagrams drawn. */
 export function SlideView(props: SlideViewProps) {
   let text!: HTMLDivElement;
+  let simulated: HTMLDivElement | undefined;
   const chart = createMemo(() => findFirstChart(props.slide)?.chart ?? null);
   const simulation = createMemo(() => {
     const found = findFirstSimulation(props.slide);
@@ -41,7 +42,8 @@ export function SlideView(props: SlideViewProps) {
       text.innerHTML = written;
     }
     highlightSlideHtml(text, stepLitTermLists(props.slide), step());
-    text.querySelector('.qo-lit, .is-lit')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    const spokenOf = simulation() && props.narrated ? simulated : text.querySelector('.qo-lit, .is-lit');
+    spokenOf?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   });
 
   return (
@@ -52,7 +54,7 @@ export function SlideView(props: SlideViewProps) {
       {props.children}
       <Show when={simulation()}>
         {(page) => (
-          <div class="qo-sim-inline">
+          <div ref={simulated} class="qo-sim-inline">
             <iframe
               class="qo-sim-frame"
               sandbox="allow-scripts"
