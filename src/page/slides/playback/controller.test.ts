@@ -169,12 +169,12 @@ describe('a lecture', () => {
     speech.audioSrc = () => new Promise((resolve) => (answer = resolve));
     await playback.playNode('1', 1);
     await pass(OPENING_MS);
-    expect([playback.subtitle(), playback.synthesizing()]).toEqual(['三。', false]);
+    expect([playback.subtitle(), playback.loading()]).toEqual(['三。', false]);
     await pass(1000);
-    expect(playback.synthesizing()).toBe(true);
+    expect(playback.loading()).toBe(true);
     answer({ src: '/tts/三。' });
     await pass(0);
-    expect([playback.synthesizing(), heard]).toEqual([false, ['三。']]);
+    expect([playback.loading(), heard]).toEqual([false, ['三。']]);
   });
 
   it('pauses when the browser wants a click, and says the sentence after it', async () => {

@@ -211,7 +211,7 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     pageIndex: () => place().page,
     rate: speaker.rate,
     notice: speaker.notice,
-    synthesizing: speaker.synthesizing,
+    loading: speaker.loading,
     voiceTotal: speaker.voiceTotal,
     voiceReadyTo: speaker.voiceReadyTo,
     subtitle,

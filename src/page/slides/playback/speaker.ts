@@ -8,14 +8,14 @@ import { playbackRate } from './preferences.ts';
 
 /** Sentences whose audio is asked for while the one before them is heard. */
 const AUDIO_PREFETCH_AHEAD = 2;
-/** A sentence that is silent for longer needs a word. */
-const SLOW_AUDIO_MS = 800;
+/** A sentence that is silent for longer needs a sign. */
+const SLOW_SOUND_MS = 800;
 
 export function createSpeaker(audio: AudioPlayer, clock: Clock) {
   const narration = createNarration();
   const [voice, setVoice] = createSignal(false);
   const [notice, setNotice] = createSignal('');
-  const [synthesizing, setSynthesizing] = createSignal(false);
+  const [loading, setLoading] = createSignal(false);
   const [rate, setRate] = createSignal(playbackRate.value());
   let unlocked: Promise<boolean> | undefined;
 
@@ -26,12 +26,21 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
     audio.setRate(next);
   }
 
+  /** Shows when a sound is long in coming. To be told when it is there. */
+  function awaitSound(run: Run): () => void {
+    const slow = setTimeout(() => setLoading(run.isCurrent()), SLOW_SOUND_MS);
+    return () => {
+      clearTimeout(slow);
+      setLoading(false);
+    };
+  }
+
   return {
     voice,
     notice,
     setNotice,
-    /** The sentence is on screen, but its sound is long in coming. */
-    synthesizing,
+    /** The sentence is on screen, but its sound is not there yet. */
+    loading,
     rate,
     voiceTotal: narration.voiceTotal,
     voiceReadyTo: narration.voiceReadyTo,
@@ -65,7 +74,7 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
       for (const next of sentences.slice(index + 1, index + 1 + AUDIO_PREFETCH_AHEAD)) {
         narration.addressOf(next).catch(() => {});
       }
-      const slow = setTimeout(() => setSynthesizing(run.isCurrent()), SLOW_AUDIO_MS);
+      const found = awaitSound(run);
       let address: string;
       try {
         address = await asked;
@@ -73,13 +82,14 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
         if (run.isCurrent()) setNotice(`语音合成失败，已改为静默翻页：${cleanChannelError(error)}`);
         return false;
       } finally {
-        clearTimeout(slow);
-        setSynthesizing(false);
+        found();
       }
       const play = async () => {
         await run.whilePaused();
         if (!run.isCurrent()) return 'blocked';
-        return audio.play(address, { rate: rate(), recover: () => narration.freshAddressOf(sentence) });
+        const onStart = awaitSound(run);
+        const recover = () => narration.freshAddressOf(sentence);
+        return audio.play(address, { rate: rate(), onStart, recover }).finally(onStart);
       };
 
       const outcome = await play();

@@ -17,10 +17,10 @@ const PLAYBACK_ACTIVITY_EVENTS = ['pointermove', 'pointerdown', 'wheel', 'keydow
 /** The lecture in the user's hand. While it goes on by itself the bar fades out. */
 export function PlaybackBar(props: { ws: LectureScope }) {
   const { playback, mm } = props.ws;
-  const { voice, autoPlay, paused, notice, synthesizing, stepIndex, steps } = playback;
+  const { voice, autoPlay, paused, notice, loading, stepIndex, steps } = playback;
   const [dragging, setDragging] = createSignal(false);
   const resting = createResting();
-  const goesOn = () => voice() && autoPlay() && !paused() && !notice() && !synthesizing();
+  const goesOn = () => voice() && autoPlay() && !paused() && !notice() && !loading();
   const isIdle = () => resting() && goesOn() && !dragging();
 
   function locate(): void {
@@ -51,8 +51,8 @@ export function PlaybackBar(props: { ws: LectureScope }) {
               <Show when={paused()} fallback={<Pause size={18} />}>
                 <Play size={18} />
               </Show>
-              <Show when={synthesizing()}>
-                <span class="playback-synthesizing" role="status" aria-label="这一句的声音还在合成" />
+              <Show when={loading()}>
+                <span class="playback-loading" role="status" aria-label="这一句的声音马上就来" />
               </Show>
             </IconButton>
           </Show>
