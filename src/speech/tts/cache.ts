@@ -49,6 +49,8 @@ async function hasSoundFile(path: string): Promise<boolean> {
   let isConsistent: boolean;
   try {
     const { size } = await file.stat();
+    // Left by a crash, or by a service that sent nothing: it would stay silent for good.
+    if (size === 0) return false;
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
     isConsistent = isWavHeaderConsistent(buffer.subarray(0, bytesRead), size);
   } finally {

@@ -129,13 +129,15 @@ test('an agent speaks with its own voice, and new keys keep what was spoken', as
   expect(speech.requests).toHaveLength(2);
 });
 
-test('a stored file whose header is wrong is mended when it is wanted', async () => {
+test('a stored file that is wrong or empty is mended when it is wanted', async () => {
   speakWithDashscope();
   const file = fileOf(await ttsAudioSrc('水', null));
   const wav = readFileSync(file);
-  writeFileSync(file, Buffer.concat([wav, Buffer.from('tail')]));
-  expect(await warmTts('水', null)).toBe(true);
-  expect(readFileSync(file)).toEqual(wav);
+  for (const wrong of [Buffer.concat([wav, Buffer.from('tail')]), '']) {
+    writeFileSync(file, wrong);
+    expect(await warmTts('水', null)).toBe(true);
+    expect(readFileSync(file)).toEqual(wav);
+  }
 });
 
 test('says what is missing before anything is sent', async () => {
