@@ -93,8 +93,9 @@ export function ConversationView(props: ConversationViewProps) {
     setPinned(messages()[index]!.step ?? null);
     setLocated(index);
     requestAnimationFrame(() => {
-      const element = document.getElementById(`learning-chat-message-${index}`);
-      if (element) scroller.toElement(element);
+      // Every open map may have a class of its own; the scroller knows which message is in its list.
+      const elements = document.querySelectorAll(`#learning-chat-message-${index}`);
+      for (const element of elements) scroller.toElement(element);
     });
   };
   onMount(() => {

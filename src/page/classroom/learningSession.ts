@@ -86,6 +86,8 @@ function createLearningSession(scope: WorkspaceScope) {
   async function enter(find: () => Promise<LearningSession | null>): Promise<void> {
     resetLearningState();
     const isCurrent = follow();
+    // While it is still the learner's click: later the browser would keep the tutor silent.
+    playback.unlockVoice();
     setOpening(true);
     scope.openLeftPanel('lesson');
     try {
