@@ -42,6 +42,16 @@ it.each([
     { correctAnswer: '6', options: ['6', '12'] },
   ],
   [
+    'formulas',
+    {
+      ...choice,
+      front: '$\\frac{1}{2}mv^2$ 是什么？',
+      correct_answer: '\\(E_k\\)',
+      options: ['$E_k$', '动量'],
+    },
+    { front: '1/2mv² 是什么？', correctAnswer: 'Eₖ' },
+  ],
+  [
     'no type but options',
     { ...untyped, options: ['对', '错'], correct_answer: '对' },
     { questionType: 'single_choice' },

@@ -5,6 +5,7 @@ import { normalizeImportance } from '../db/cards/flashcards.ts';
 import { resolveNodeRef } from '../maps/nodeRefs.ts';
 import { log } from '../shared/log.ts';
 import { textOrNumber } from '../shared/looseValues.ts';
+import { renderMathAsText } from '../shared/mathText.ts';
 import type { QuestionType } from '../shared/records/flashcard.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
 
@@ -43,12 +44,12 @@ export function validateCards(
 type ReadCard = Omit<GeneratedCard, 'questionType'> & { questionType: QuestionType | null };
 
 function readCard(item: ProposedCard, candidates: readonly CandidateNode[]): ReadCard {
-  const options = item.options.map(textOrNumber).filter(Boolean);
-  const correctAnswer = textOrNumber(item.correct_answer);
+  const options = item.options.map(shownText).filter(Boolean);
+  const correctAnswer = shownText(item.correct_answer);
   const questionType = questionTypeOf(item.question_type, options, correctAnswer);
   return {
-    front: textOrNumber(item.front),
-    back: textOrNumber(item.back),
+    front: shownText(item.front),
+    back: shownText(item.back),
     questionType,
     options: questionType === 'true_false' ? [] : options,
     correctAnswer,
@@ -57,6 +58,9 @@ function readCard(item: ProposedCard, candidates: readonly CandidateNode[]): Rea
     importance: normalizeImportance(Number(item.importance)) || 1,
   };
 }
+
+/** Cards are shown letter for letter: a formula must be readable as it stands. */
+const shownText = (value: unknown) => renderMathAsText(textOrNumber(value));
 
 function questionTypeOf(named: unknown, options: string[], correctAnswer: string): QuestionType | null {
   if (named === 'single_choice' || named === 'true_false') return named;

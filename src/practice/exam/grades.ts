@@ -4,6 +4,7 @@ import type { examGrade } from '../../ai/prompts/learning/exam.ts';
 import type { ProposedCard } from '../../cards/validateCards.ts';
 import { log } from '../../shared/log.ts';
 import { textOrNumber, trimmedText } from '../../shared/looseValues.ts';
+import { renderMathAsText } from '../../shared/mathText.ts';
 import type { ExamAnswer } from '../../shared/records/exam.ts';
 
 type ProposedGrade = ReplyOf<typeof examGrade.schema>['grades'][number];
@@ -34,7 +35,7 @@ export function matchExamGrades(
     return {
       ordinal,
       score,
-      feedback: trimmedText(grade.feedback),
+      feedback: renderMathAsText(trimmedText(grade.feedback)),
       card: (isIncomplete && grade.card) || null,
     };
   });

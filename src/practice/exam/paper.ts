@@ -12,6 +12,7 @@ import {
 import { resolveNodeRef } from '../../maps/nodeRefs.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
+import { renderMathAsText } from '../../shared/mathText.ts';
 import type { ExamPaper } from '../../shared/records/exam.ts';
 import { pickExamNodes, strongNodes } from './examNodes.ts';
 import { type ExamMaterial, examMaterial } from './material.ts';
@@ -57,7 +58,7 @@ function validateExamQuestions(
 ): ExamQuestion[] {
   return proposed.flatMap((item) => {
     const node_id = resolveNodeRef(item, nodes);
-    const question = trimmedText(item.question);
+    const question = renderMathAsText(trimmedText(item.question));
     const reference = trimmedText(item.reference);
     if (node_id !== null && question && reference) return { node_id, question, reference };
     log.warn(`[ExamPaper] 丢弃不合格题目（考点挂不上或题面/判分依据为空）：${question.slice(0, 40)}`);
