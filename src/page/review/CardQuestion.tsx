@@ -23,9 +23,17 @@ interface CardProps {
 /** One card: its question, then what the learner says about his memory, then the way on. */
 export function CardQuestion(props: CardProps) {
   const { round } = props;
+  let article!: HTMLElement;
+  // What is new comes into sight: the next card, or what a long question has pushed below the end of the panel.
+  createEffect(
+    on([() => props.card.id, round.answer, round.pendingGrade], ([id], before) => {
+      const fresh = id === before?.[0] ? article.lastElementChild! : article;
+      fresh.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    }),
+  );
   return (
     <>
-      <article class="review-card">
+      <article ref={article} class="review-card">
         <p class="review-card-head">
           <span class="badge">{questionTypeLabel(props.card)}</span>
           <Source {...props} />

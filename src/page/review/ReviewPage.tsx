@@ -47,15 +47,19 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
     if (isNarrow()) scope.openLeftPanel(null);
     setCollapsed(folded);
   };
+  /** For who wants to look at the map. */
+  const uncoverMap = () => isNarrow() && fold(true);
   const [leftInset, setLeftInset] = createSignal(EDGE);
   const [rightInset, setRightInset] = createSignal(EDGE);
   const [engine, setEngine] = createSignal<CanvasEngine>();
   const map = createReviewMap(scope, engine);
   const synced = createSyncedChanges(scope, map);
   const nodes = createNodeRound();
-  const cards = createCardRound(props.node, (card) =>
-    card.mindmap_id === null ? Promise.resolve(false) : map.show(card.mindmap_id, card.node_id),
-  );
+  const cards = createCardRound(props.node, async (card) => {
+    const isFound = card.mindmap_id !== null && (await map.show(card.mindmap_id, card.node_id));
+    if (isFound) uncoverMap();
+    return isFound;
+  });
   const load = () => Promise.all([nodes.load(), cards.load()]);
 
   const subject = (): ReviewSubject | null => {
@@ -203,7 +207,10 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
                 isRecalling={isRecalling()}
                 isTalkOpen={scope.leftPanel() === 'recall'}
                 onStart={() => showNode((key) => void recall.start(key))}
-                onLocate={() => showNode()}
+                onLocate={() => {
+                  showNode();
+                  uncoverMap();
+                }}
               />
             </Show>
           </Show>
