@@ -6,6 +6,7 @@ import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { openPage } from '../../ui/openPage.ts';
+import { usePoll } from '../../ui/poll.ts';
 import { Readings } from '../../ui/Readings.tsx';
 import { InsightGroup } from './InsightGroup.tsx';
 import { INSIGHT_GROUPS } from './labels.ts';
@@ -27,7 +28,7 @@ export function InsightDialog(props: InsightDialogProps) {
   const marks = createActions();
   const [pending, setPending] = createSignal<number | null>(null);
   const [notice, setNotice] = createSignal('');
-  const [isFilling, setFilling] = createSignal(false);
+  const [mapFill, setMapFill] = createSignal<'running' | 'ended'>();
 
   const run = async (what: string, nodeId: number, work: () => Promise<void>) => {
     if (actions.busy) return;
@@ -73,8 +74,16 @@ export function InsightDialog(props: InsightDialogProps) {
   const fillMap = () =>
     run('fill the map with flashcards', 0, async () => {
       await desktopAPI.coverage.fillMindmap(props.mindmapId);
-      setFilling(true);
+      setMapFill('running');
     });
+  // New cards tell of themselves, a failure doesn't.
+  const followFill = async () => {
+    const { running, error } = await desktopAPI.coverage.fillStatus(props.mindmapId);
+    if (running) return;
+    setNotice(error);
+    setMapFill(error ? undefined : 'ended');
+  };
+  usePoll(2000, followFill, () => mapFill() === 'running');
 
   const mark = (point: NodeInsight) =>
     marks.run('mark a knowledge point', async () => {
@@ -121,12 +130,12 @@ export function InsightDialog(props: InsightDialogProps) {
                 <button
                   type="button"
                   class="btn btn-primary"
-                  disabled={pending() === 0 || isFilling()}
+                  disabled={pending() === 0 || mapFill() !== undefined}
                   onClick={fillMap}
                 >
-                  {isFilling() ? '已经在补了' : `给没卡的 ${shown().summary.uncarded} 个点一次补齐`}
+                  {mapFill() ? '已经在补了' : `给没卡的 ${shown().summary.uncarded} 个点一次补齐`}
                 </button>
-                <Show when={isFilling()}>
+                <Show when={mapFill()}>
                   <p>补卡跑在后台，进度在右上角的任务里；补完这里的读数会翻。</p>
                 </Show>
               </div>
