@@ -44,7 +44,6 @@ export function FlashcardManagerPage() {
       </Show>
       <Toolbar of={all} />
       <BulkBar of={all} />
-      <ErrorLine text={all.error()} />
       <Show when={all.cards()}>
         <Show
           when={all.listed().length > 0}
@@ -179,8 +178,8 @@ function BulkBar(props: { of: ManagedCards }) {
           />
         </Show>
       </Show>
-      <Show when={!props.of.error()}>
-        <output class="ok-line">{props.of.notice()}</output>
+      <Show when={props.of.error()} fallback={<output class="ok-line">{props.of.notice()}</output>}>
+        <ErrorLine text={props.of.error()} />
       </Show>
     </div>
   );
