@@ -11,6 +11,8 @@ import { createStudyPlan, type StudyPlan } from './studyPlan.ts';
 /** In a narrower window the day stands below the calendar. */
 const GOALS_NARROW_MAX_WIDTH = 1080;
 
+const isOneColumn = () => window.innerWidth <= GOALS_NARROW_MAX_WIDTH;
+
 /** Will I be done in time? The days of a month with their lessons and reviews, and what they follow from. */
 export function GoalsPage() {
   const plan = createStudyPlan();
@@ -19,7 +21,7 @@ export function GoalsPage() {
 
   const selectDay = (day: string) => {
     setSelected(day);
-    if (window.innerWidth <= GOALS_NARROW_MAX_WIDTH) {
+    if (isOneColumn()) {
       dayPanel.scrollIntoView({ behavior: 'smooth', block: 'start' });
     }
   };
@@ -43,19 +45,21 @@ export function GoalsPage() {
           <p class="ok-line">{plan.notice()}</p>
         </Show>
       </div>
-      <MonthCalendar
-        plan={plan}
-        selected={selected()}
-        onSelect={selectDay}
-        onToday={() => {
-          plan.showMonthOf(todayDayKey());
-          setSelected(todayDayKey());
-        }}
-      />
-      <div class="goals-side">
-        <DayPanel ref={dayPanel} day={selected()} plan={plan} />
-        <GoalList plan={plan} />
-        <SlotGrid plan={plan} />
+      <div class="goals-columns">
+        <MonthCalendar
+          plan={plan}
+          selected={selected()}
+          onSelect={selectDay}
+          onToday={() => {
+            plan.showMonthOf(todayDayKey());
+            setSelected(todayDayKey());
+          }}
+        />
+        <div class="goals-side">
+          <DayPanel ref={dayPanel} day={selected()} plan={plan} />
+          <GoalList plan={plan} />
+          <SlotGrid plan={plan} />
+        </div>
       </div>
     </main>
   );
@@ -65,7 +69,9 @@ function subtitle({ overview }: StudyPlan): string[] {
   const shown = overview();
   if (!shown) return [];
   const { goals, slots, summary } = shown;
-  if (goals.length === 0) return ['还没有目标：在右边选一门课，把它上完就是一个目标'];
+  if (goals.length === 0) {
+    return [`还没有目标：在${isOneColumn() ? '下' : '右'}边选一门课，把它上完就是一个目标`];
+  }
   return [
     `${goals.length} 个目标 · `,
     `还剩 ${summary.lessons_left} 节课 · `,
