@@ -5,6 +5,7 @@ import { shuffledOptions } from '../classroom/shuffledOptions.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
 import { cardSourceLabel, GRADE_LABELS, IMPORTANCE_LABELS, questionTypeLabel } from '../ui/cardLabels.ts';
+import { firstClick } from '../ui/firstClick.ts';
 import type { CardRound } from './cardRound.ts';
 
 const GRADES: readonly (readonly [Grade, meaning: string])[] = [
@@ -85,7 +86,7 @@ function Options(props: CardProps) {
             type="button"
             class={markOf(option)}
             disabled={round.busy() || round.answer() !== undefined}
-            onClick={() => round.choose(option)}
+            onClick={firstClick(() => round.choose(option))}
           >
             {option}
           </button>
@@ -157,7 +158,7 @@ function GradeButtons(props: { round: CardRound }) {
                   type="button"
                   class="btn btn-primary"
                   disabled={round.busy()}
-                  onClick={() => round.grade(grade())}
+                  onClick={() => round.grade(grade(), true)}
                 >
                   确定要这样评
                 </button>

@@ -62,6 +62,8 @@ it('asks again before a high grade when the answer was looked up', async () => {
   round.cancelGrade();
   await round.grade(4);
   await round.grade(4);
+  expect([round.pendingGrade(), repetitions()[0]]).toEqual([4, 0]);
+  await round.grade(4, true);
   expect([round.index(), repetitions()[0]]).toEqual([1, 1]);
 
   isSourceThere = false;

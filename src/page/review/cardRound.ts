@@ -93,11 +93,11 @@ export function createCardRound(
     else note(card.id, { selected: option, correct: true, rating: null, nextDue: '' });
   }
 
-  async function grade(rating: Grade): Promise<void> {
+  async function grade(rating: Grade, isSure = false): Promise<void> {
     const card = current();
     const given = answer();
     if (!card || !given || actions.busy) return;
-    if (rating >= GOOD && peeked().has(card.id) && pendingGrade() !== rating) {
+    if (rating >= GOOD && peeked().has(card.id) && !isSure) {
       setPendingGrade(rating);
       return;
     }

@@ -1,5 +1,6 @@
 import { createSignal, For, Show } from 'solid-js';
 import type { GoalCourse, GoalSummary } from '../../../shared/records/studyPlan.ts';
+import { firstClick } from '../../ui/firstClick.ts';
 import { courseColor } from './dayTexts.ts';
 import type { StudyPlan } from './studyPlan.ts';
 
@@ -21,7 +22,7 @@ export function GoalList(props: { plan: StudyPlan }) {
                   type="button"
                   class="btn btn-ghost btn-small"
                   disabled={props.plan.busy}
-                  onClick={() => props.plan.removeGoal(goal)}
+                  onClick={firstClick(() => props.plan.removeGoal(goal))}
                 >
                   撤掉
                 </button>
