@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deck, type Engine, startEngine } from '../ai/engine.fixture.ts';
-import { createMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
+import { insertFlashcard } from '../db/cards/flashcards.ts';
+import { createMindmap, deleteMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
+import { insertSession } from '../db/sessions.ts';
 import { parseDeck } from '../shared/deck.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
 import { syncMindmap } from './filing.ts';
@@ -99,6 +101,18 @@ it('lets the model look at the very node that was talked about', async () => {
   await question(root);
   expect((await syncMindmap(ROUND)).results).toMatchObject([{ counts: { create: 1 }, filed: true }]);
   expect(filings()[1]).toContain(`【节点详细信息】\n【#${root.id} 光合作用】`);
+});
+
+it('passes over a question whose map is gone', async () => {
+  const { id: mindmap_id } = createMindmap({ title: '旧图' });
+  const place = { current_lesson_id: null, current_segment_id: null, agent_id: null };
+  const { id: session_id } = insertSession({ course_id: 1, mindmap_id, ...place });
+  const card = { front: '氧气来自水', back: '同位素', correct_answer: '对', question_type: 'true_false' };
+  const { id: card_id } = insertFlashcard({ ...card, session_id });
+  await ask({ card_id, round_id: ROUND, question: '为什么？' });
+  deleteMindmap(mindmap_id);
+  expect(await syncMindmap(ROUND)).toMatchObject({ results: [], skipped: [{ card_id }] });
+  expect(filings()).toEqual([]);
 });
 
 it('a question that is asked meanwhile waits for the next time', async () => {

@@ -78,7 +78,7 @@ function gatherTalks(said: readonly ReviewMessage[]): Talk[] {
 function toTalk(messages: readonly ReviewMessage[]): Talk {
   const first = messages[0]!;
   const { card_id, node_id } = first;
-  const { subject, ...place } = card_id ? cardSubject(card_id, first) : nodeSubject(first);
+  const { subject, nodeId, mindmapId } = card_id ? cardSubject(card_id, first) : nodeSubject(first);
   const threadIds = [...new Set(messages.map(({ session_id }) => session_id!))];
   const materials = clipMaterials(readMaterialsOf(threadIds));
   const payload = {
@@ -87,7 +87,9 @@ function toTalk(messages: readonly ReviewMessage[]): Talk {
     messages: messages.map(({ role, content }) => ({ role, content })),
     materials: materials.length > 0 ? materials : undefined,
   };
-  return { card_id, node_id, ...place, threadIds, payload };
+  // A class remembers its map also when that is gone.
+  const isThere = mindmapId !== null && getMindmap(mindmapId) !== null;
+  return { card_id, node_id, nodeId, mindmapId: isThere ? mindmapId : null, threadIds, payload };
 }
 
 /** Of a card that is gone, the message still knows the question. */
