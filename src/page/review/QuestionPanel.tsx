@@ -65,7 +65,7 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
   const voice = useVoiceInput({ readDraft: draft, writeDraft: setDraft, focusInput: () => box?.focus() });
   const kind = () => props.subject?.kind ?? 'card';
 
-  createEffect(on([() => props.subject?.kind, () => props.subject?.id, () => props.isOpen], voice.finish));
+  createEffect(on([questions.ids, () => props.isOpen], voice.finish));
 
   async function ask(): Promise<void> {
     if (await questions.ask()) setAdding(false);

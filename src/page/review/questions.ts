@@ -102,6 +102,8 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
   }
 
   return {
+    /** The same for as long as the subject is. */
+    ids,
     thread,
     /** Who answers in the talk that is under way. */
     agentId: () =>

@@ -1,6 +1,6 @@
 import './casual.css';
 import MessagesSquare from 'lucide-solid/icons/messages-square';
-import { createEffect, createSignal, For, Match, on, Show, Switch } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, Match, on, Show, Switch } from 'solid-js';
 import { AgentPicker } from '../../panel/AgentPicker.tsx';
 import { describeNodeChanges } from '../../panel/aiChanges.ts';
 import { Bubble, WaitingBubble } from '../../panel/Bubble.tsx';
@@ -59,12 +59,9 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
       }
     }),
   );
-  createEffect(
-    on(
-      () => session()?.id,
-      () => setView('talk'),
-    ),
-  );
+  // An answer that comes, or a new name, leaves the reader where he is.
+  const openId = createMemo(() => session()?.id);
+  createEffect(on(openId, () => setView('talk')));
   createEffect(
     on(chat.filed, (filed) => {
       if (filed?.changes[0]) revealWhenThere(String(filed.changes[0].nodeId));

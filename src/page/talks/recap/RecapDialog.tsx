@@ -1,5 +1,5 @@
 import './recap.css';
-import { createEffect, createSignal, Match, on, Show, Switch } from 'solid-js';
+import { createEffect, createMemo, createSignal, Match, on, Show, Switch } from 'solid-js';
 import type { RecapEstimate } from '../../../shared/records/recap.ts';
 import { createActions } from '../../ui/actions.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
@@ -29,7 +29,7 @@ export function RecapDialog(props: RecapDialogProps) {
     const last = latest();
     return last && last.id > doneWith() ? last : null;
   };
-  const isRunning = () => recap() !== null && !FINISHED_TASK_STATUSES.includes(recap()!.status);
+  const isRunning = createMemo(() => recap() !== null && !FINISHED_TASK_STATUSES.includes(recap()!.status));
   const estimate = createHostData('recap estimate', () => desktopAPI.recap.estimate(mindmapId), {
     of: () => latest() !== undefined && recap() === null,
   });
