@@ -28,6 +28,8 @@ import { createSyncedChanges } from './syncedChanges.ts';
 
 /** What the map keeps free at an edge without a panel. */
 const EDGE = 12;
+/** From here on an open card has room between the two panels. */
+const BOTH_PANELS_WIDTH = 1200;
 
 type Mode = 'node' | 'card';
 
@@ -113,7 +115,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
 
   onMount(() => {
     scope.setForeground(true);
-    if (!isNarrow()) scope.openLeftPanel('questions');
+    if (window.innerWidth >= BOTH_PANELS_WIDTH) scope.openLeftPanel('questions');
     void load();
   });
   onCleanup(() => {

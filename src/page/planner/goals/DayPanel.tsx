@@ -90,7 +90,10 @@ function Lesson(props: { lesson: LessonBlock; color: string }) {
     >
       <strong>{props.lesson.lesson_title}</strong>
       <small>
-        {props.lesson.course_name} · 第 {props.lesson.order_index + 1} 节 · {props.lesson.minutes} 分钟
+        {props.lesson.course_name} ·{' '}
+        <span>
+          第 {props.lesson.order_index + 1} 节 · {props.lesson.minutes} 分钟
+        </span>
       </small>
       <Show when={props.lesson.done}>
         <span class="goals-attended">
