@@ -59,6 +59,7 @@ export function IndexHealthBanner(props: IndexHealthBannerProps) {
               question="重建会重新切块并重新调用 embedding API（会产生费用），确定？"
               confirm="确认重建"
               working="重建中..."
+              harmless
               disabled={props.indexing.busy || !config()}
               onConfirm={reindex}
             >
