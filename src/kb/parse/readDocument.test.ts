@@ -53,6 +53,12 @@ it.each([
   expect(await readDocument(path, 'txt')).toEqual({ text: '第一章\r\n' });
 });
 
+it('reads a text whose last character was cut in two', async () => {
+  const path = join(folder(), 'cut.txt');
+  writeFileSync(path, Buffer.from('植物用光合作用').subarray(0, -1));
+  expect((await readDocument(path, 'txt')).text).toBe('植物用光合作\ufffd');
+});
+
 it('says what is wrong with a file', async () => {
   await expect(readDocument('/nowhere/a.txt', 'txt')).rejects.toThrow('ENOENT: no such file');
   await expect(readDocument('/nowhere/a.epub', 'epub')).rejects.toThrow('Failed to parse EPUB: ENOENT');
