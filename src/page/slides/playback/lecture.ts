@@ -310,5 +310,3 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     },
   };
 }
-
-export type Lecture = ReturnType<typeof createLecture>;
