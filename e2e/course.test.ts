@@ -65,18 +65,18 @@ it('divides a document into lessons, which can be renamed, deleted and made agai
   expect((await lessons())[1]).toBe('第 2 课\n光反应：水、电子和 ATP');
 });
 
-it('begins the class on a new map, and makes that map only once when the tutor fails at first', async () => {
+it('begins the class on a new map, where it can be begun again when the tutor fails at first', async () => {
   service.answer = () => {
     throw new Error('the service is gone');
   };
   await page.getByRole('button', { name: '学习', exact: true }).click();
-  await page.getByRole('button', { name: '新建导图' }).click();
+  expect(await page.getByPlaceholder('输入标题').inputValue()).toBe('植物');
   await page.getByPlaceholder('输入标题').fill('光合作用');
   await page.keyboard.press('Enter');
-  await page.locator('.start-class .error-line').waitFor();
+  await page.locator('.class-hint').waitFor();
   service.answer = () => null;
-  await page.getByRole('button', { name: '开始上课' }).click();
-  await page.locator('.editor-page canvas').first().waitFor();
+  await page.locator('.lesson-actions').first().getByText('上课', { exact: true }).click();
+  await page.getByText('接下来解决一个问题').first().waitFor();
   const maps = await host.invoke('db:listMindmaps');
   expect(maps.map(({ title }) => title)).toEqual(['光合作用']);
   const [session] = await host.invoke('learning:listSessionHistory');

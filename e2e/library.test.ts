@@ -42,7 +42,6 @@ it('takes a learner from a pile of files to passages that answer', async () => {
   await page.getByText('新建知识库').first().click();
   await page.getByLabel('名称').fill('植物');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: '植物' }).click();
 
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: '上传文档' }).click();

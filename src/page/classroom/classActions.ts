@@ -4,22 +4,34 @@ import { stopAiLearner } from './aiLearner.ts';
 import type { CourseList } from './courseList.ts';
 import type { LearningController } from './learningSession.ts';
 
+/** Opens a class on a map, whose panel shows how it begins, or why it did not. */
+export async function beginClass(
+  { startLearning, write }: Pick<LearningController, 'startLearning' | 'write'>,
+  kbId: number,
+  mindmapId: number,
+  lessonId: number | null = null,
+): Promise<void> {
+  try {
+    await startLearning(kbId, mindmapId, lessonId);
+  } catch (error) {
+    console.error('Failed to start learning:', error);
+    write({ hint: cleanChannelError(error, '这节课没开起来，再点一次「上课」。') });
+  }
+}
+
 export function createClassActions(
   mindmapId: number,
   { base, reload }: Pick<CourseList, 'base' | 'reload'>,
-  { startLearning, resumeSession, opening, write }: LearningController,
+  learning: LearningController,
 ) {
+  const { resumeSession, opening, write } = learning;
   const hint = (text: string) => write({ hint: text });
 
   return {
     /** A class is being opened: no other may be. */
     isBusy: opening,
 
-    begin: (lessonId: number) =>
-      startLearning(base()!.id, mindmapId, lessonId).catch((error) => {
-        console.error('Failed to start learning from lesson:', error);
-        hint(cleanChannelError(error, '这节课没开起来，再点一次「上课」。'));
-      }),
+    begin: (lessonId: number) => beginClass(learning, base()!.id, mindmapId, lessonId),
     goOn: (sessionId: number) =>
       resumeSession(sessionId).catch((error) => {
         console.error('Failed to resume picked session:', error);

@@ -14,10 +14,13 @@ const isNumber = (value: unknown): value is number => typeof value === 'number';
 export const isBeingPrepared = ({ plan_status }: Pick<LessonSummary, 'plan_status'>) =>
   plan_status === 'drafting' || plan_status === 'reviewing';
 
+/** The setting that holds which knowledge base is taught on a map. */
+export const taughtBaseKey = (mindmapId: number) => `selected_kb_${mindmapId}`;
+
 /** It is brought up to date each time it comes into view, and keeps what it shows meanwhile. */
 export function createCourseList(mindmapId: number, isInView: () => boolean) {
   const onSchedule = [desktopAPI.onScheduleChanged];
-  const chosen = persisted<number | null>(`selected_kb_${mindmapId}`, null, isNumber);
+  const chosen = persisted<number | null>(taughtBaseKey(mindmapId), null, isNumber);
   const page = persisted(`course_list_page_${mindmapId}`, 1, isNumber);
   const bases = createHostData(
     'knowledge bases',

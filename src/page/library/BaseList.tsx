@@ -23,9 +23,10 @@ export function BaseList(props: BaseListProps) {
 
   const create = (name: string, description: string) =>
     changes.run('create knowledge base', async () => {
-      await desktopAPI.kb.create(name, description || undefined);
+      const base = await desktopAPI.kb.create(name, description || undefined);
       await props.onChanged();
-      setFormOpen(false);
+      // It is empty: the next thing is to upload something.
+      props.onOpen(base);
     });
   const remove = (base: KnowledgeBase) =>
     changes.run('delete knowledge base', async () => {

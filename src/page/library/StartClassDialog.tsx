@@ -1,6 +1,8 @@
-import { createSignal, For, Match, onCleanup, Show, Switch } from 'solid-js';
+import { createSignal, For, Match, Show, Switch } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { beginClass } from '../classroom/classActions.ts';
+import { taughtBaseKey } from '../classroom/courseList.ts';
 import { useLearningSession } from '../classroom/learningSession.ts';
 import { createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
@@ -15,7 +17,7 @@ import { openWorkspace } from '../workspace/registry.ts';
 interface StartClassDialogProps {
   base: KnowledgeBase;
   onClose: () => void;
-  /** The class has begun on this map. */
+  /** The class begins on this map, which is open. */
   onStarted: (map: Mindmap) => void;
 }
 
@@ -25,17 +27,15 @@ export function StartClassDialog(props: StartClassDialogProps) {
     on: [desktopAPI.onMindmapListChanged],
   });
   const current = () => maps()?.filter(({ archived }) => archived !== 1) ?? [];
-  const [tab, setTab] = createSignal<'select' | 'create'>('select');
+  const [chosenTab, setTab] = createSignal<'select' | 'create'>();
+  /** Who has no map yet is asked for the title of his first. */
+  const tab = () => chosenTab() ?? (maps() && current().length === 0 ? 'create' : 'select');
   const [chosenId, setChosenId] = createSignal<number | null>(null);
   const chosen = () => current().find(({ id }) => id === chosenId()) ?? current()[0];
-  const [title, setTitle] = createSignal('');
+  const [title, setTitle] = createSignal(props.base.name);
   const starting = createActions();
   /** What a start that failed has made already: the next one uses it. */
   let made: { title: string; map: Mindmap } | undefined;
-  let closed = false;
-  onCleanup(() => {
-    closed = true;
-  });
 
   const newMap = async (name: string) => {
     if (made?.title !== name) made = { title: name, map: await createTitledMap(name) };
@@ -47,8 +47,10 @@ export function StartClassDialog(props: StartClassDialogProps) {
     if (!canStart()) return;
     void starting.run('start learning', async () => {
       const map = tab() === 'select' ? chosen()! : await newMap(title().trim());
-      await useLearningSession(openWorkspace(map).scope).startLearning(props.base.id, map.id);
-      if (!closed) props.onStarted(map);
+      await desktopAPI.settings.setSetting(taughtBaseKey(map.id), props.base.id);
+      // The tutor takes up to a minute to prepare: the panel beside the map tells how far he is.
+      void beginClass(useLearningSession(openWorkspace(map).scope), props.base.id, map.id);
+      props.onStarted(map);
     });
   };
 
@@ -89,7 +91,7 @@ export function StartClassDialog(props: StartClassDialogProps) {
             <TextField
               label="新建思维导图标题"
               placeholder="输入标题"
-              ref={(field) => queueMicrotask(() => field.focus())}
+              ref={(field) => queueMicrotask(() => field.select())}
               value={title()}
               onText={setTitle}
             />
@@ -115,9 +117,6 @@ export function StartClassDialog(props: StartClassDialogProps) {
           </Match>
         </Switch>
       </form>
-      <Show when={starting.busy}>
-        <p role="status">老师先备这节课（约 1 分钟），备好即开讲。</p>
-      </Show>
       <ErrorLine text={starting.error || maps.error} />
     </Modal>
   );

@@ -15,7 +15,7 @@ import { onDemand } from '../ui/onDemand.tsx';
 import { Tabs } from '../ui/Tabs.tsx';
 import { createTitledMap } from '../workspace/newMap.ts';
 import { closeWorkspace, workspaces } from '../workspace/registry.ts';
-import { wasEditorShown } from './navigation.ts';
+import { navigateTo, wasEditorShown } from './navigation.ts';
 
 const ExamDialog = onDemand(async () => (await import('../planner/exam/ExamDialog.tsx')).ExamDialog);
 const InsightDialog = onDemand(
@@ -131,7 +131,12 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
           fallback={
             <div class="empty-state">
               <MindmapIcon size={32} />
-              {searchText().trim() ? '没有找到匹配的思维导图' : '暂无思维导图，创建一个吧'}
+              <Show when={!searchText().trim()} fallback="没有找到匹配的思维导图">
+                暂无思维导图，创建一个吧
+                <button type="button" class="btn" onClick={() => navigateTo('knowledge-base')}>
+                  或者上传一本书来学
+                </button>
+              </Show>
             </div>
           }
         >
