@@ -1,6 +1,7 @@
 import './confirmInline.css';
 import { createSignal, type JSX, onMount, Show } from 'solid-js';
 import { isComposing } from './composing.ts';
+import { firstClick } from './firstClick.ts';
 
 interface QuestionProps {
   question?: string;
@@ -97,7 +98,7 @@ export function ConfirmQuestion(props: QuestionProps & { onCancel: () => void })
         type="button"
         class={`btn ${props.harmless ? 'btn-primary' : 'btn-danger confirmed'} ${props.class ?? ''}`}
         disabled={working()}
-        onClick={confirm}
+        onClick={firstClick(confirm)}
       >
         {(working() && props.working) || props.confirm}
       </button>

@@ -1,6 +1,7 @@
 import './exam.css';
 import { For, type JSX, Match, Show, Switch } from 'solid-js';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import { firstClick } from '../../ui/firstClick.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { ExamResult } from './ExamResult.tsx';
 import { createSitting, type Sitting } from './sitting.ts';
@@ -89,7 +90,7 @@ export function ExamDialog(props: ExamDialogProps) {
 
 function PrimaryButton(props: { onClick: () => void; children: JSX.Element }) {
   return (
-    <button type="button" class="btn btn-primary" onClick={() => props.onClick()}>
+    <button type="button" class="btn btn-primary" onClick={firstClick(() => props.onClick())}>
       {props.children}
     </button>
   );
