@@ -46,7 +46,7 @@ export class BoundedLexer extends Lexer<string, string> {
   }
 }
 
-/** Cuts before a line feed, which then stays a break, else at the end of a sentence or word. */
+/** Cuts before the end of a line, which may be a break, else behind a sentence or a word. */
 function pieceEnd(text: string, start: number): number {
   OPENING_MARK.lastIndex = start;
   for (let marks = 0; marks <= MAX_MARKS; marks++) {
@@ -54,8 +54,10 @@ function pieceEnd(text: string, start: number): number {
   }
   const end = OPENING_MARK.lastIndex - 1;
   const piece = text.slice(start, end);
+  let lineEnd = piece.lastIndexOf('\n');
+  while (lineEnd > 0 && ' \\'.includes(piece[lineEnd - 1]!)) lineEnd--;
   const sentenceEnd = Math.max(piece.lastIndexOf('。'), piece.lastIndexOf('. ')) + 1;
-  const cuts = [piece.lastIndexOf('\n'), sentenceEnd, piece.lastIndexOf(' '), piece.length];
+  const cuts = [lineEnd, sentenceEnd, piece.lastIndexOf(' '), piece.length];
   return start + cuts.find((cut) => cut > 0)!;
 }
 

@@ -70,3 +70,16 @@ it('keeps single line breaks on request', () => {
   expect(renderMarkdown('a\nb', { breaks: true })).toContain('<br>');
   expect(renderMarkdown(null)).toBe('');
 });
+
+it('loses no bold word and no line break in a paragraph full of them', () => {
+  const lines = Array.from({ length: 500 }, (_, index) => `**词${index}**：意思  `);
+  const element = rendered(lines.join('\n'));
+  expect(element.querySelectorAll('p strong')).toHaveLength(500);
+  expect(element.querySelectorAll('p br')).toHaveLength(499);
+});
+
+it('shows what is nested too deep as text', () => {
+  expect(rendered(`${'> '.repeat(5_000)}甲`).textContent).toContain('甲');
+  const list = Array.from({ length: 100 }, (_, level) => `${'  '.repeat(level)}- 第${level}层`).join('\n');
+  expect(rendered(list).textContent).toContain('第99层');
+});
