@@ -25,9 +25,11 @@ interface CardProps {
 export function CardQuestion(props: CardProps) {
   const { round } = props;
   let article!: HTMLElement;
+  const cardId = createMemo(() => props.card.id);
+  const answer = createMemo(round.answer);
   // What is new comes into sight: the next card, or what a long question has pushed below the end of the panel.
   createEffect(
-    on([() => props.card.id, round.answer, round.pendingGrade], ([id], before) => {
+    on([cardId, answer, round.pendingGrade], ([id], before) => {
       const fresh = id === before?.[0] ? article.lastElementChild! : article;
       fresh.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
     }),

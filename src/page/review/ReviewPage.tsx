@@ -49,7 +49,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
     if (isNarrow()) scope.openLeftPanel(null);
     setCollapsed(folded);
   };
-  /** For who wants to look at the map. */
+  /** For a learner who wants to look at the map. */
   const uncoverMap = () => isNarrow() && fold(true);
   const [leftInset, setLeftInset] = createSignal(EDGE);
   const [rightInset, setRightInset] = createSignal(EDGE);
