@@ -56,9 +56,11 @@ it('takes a new token for a refused one, and keeps it for the rest of the texts'
   setEmbeddingTokenRefresher(null);
 });
 
-it('says that a service cannot be reached', async () => {
+it('says that a service cannot be reached, or that something else is there', async () => {
   const nowhere = { ...config(), baseUrl: 'http://127.0.0.1:1' };
   await expect(embed(['a'], nowhere)).rejects.toThrow(/^连不上向量服务 http:\/\/127\.0\.0\.1:1：/);
+  library.service().intercept = () => ({ type: 'text/html', body: Buffer.from('<html>') });
+  await expect(embed(['a'], config())).rejects.toThrow('请检查服务地址');
 });
 
 it('shortens the place of a passage, never the passage, to what a service takes', () => {

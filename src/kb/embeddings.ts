@@ -121,7 +121,7 @@ async function requestEmbeddings(
     const error = new Error(`Embedding API error: ${response.status} ${body}`);
     throw Object.assign(error, { authFailure: response.status === 401 });
   }
-  return readVectors((await response.json()) as EmbeddingReply | null, texts.length);
+  return readVectors(parseReply(await response.text()), texts.length);
 }
 
 async function post(service: EmbeddingConfig, input: readonly string[]): Promise<Response> {
@@ -142,6 +142,15 @@ async function post(service: EmbeddingConfig, input: readonly string[]): Promise
 
 interface EmbeddingReply {
   data?: { index?: unknown; embedding?: unknown }[];
+}
+
+/** A wrong address is often that of a web page. */
+function parseReply(text: string): EmbeddingReply | null {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error('向量服务的回答读不懂，请检查服务地址（多半以 /v1 结尾）');
+  }
 }
 
 /** Items may come in any order and then carry their place. */

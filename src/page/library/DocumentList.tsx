@@ -147,7 +147,7 @@ function DocumentText(props: {
       </small>
       <Show when={props.document.error_message}>
         <div class="library-failure">
-          <span>{props.document.error_message}</span>
+          <span title={props.document.error_message}>{props.document.error_message}</span>
           <button
             type="button"
             class="btn btn-small"
