@@ -1,6 +1,7 @@
 /** Flashcards and their exam points: the sample questions that fit the material, else statements from it. */
+
+import type { Answer } from './answer.ts';
 import { QUESTIONS, type SampleQuestion } from './questions.ts';
-import type { Answer } from './sampleAnswers.ts';
 
 export const CARD_ANSWERS: Answer[] = [
   { fits: /^\{"lesson_title":/, answer: quiz },

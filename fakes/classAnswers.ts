@@ -3,8 +3,8 @@
  * that sits in the learner's seat.
  */
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
+import type { Answer } from './answer.ts';
 import type { SampleSlide } from './photosynthesis.ts';
-import type { Answer } from './sampleAnswers.ts';
 import { byLikeness, shortTitle, slidesFromText } from './textAnswers.ts';
 
 export const CLASS_ANSWERS: Answer[] = [

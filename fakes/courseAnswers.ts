@@ -1,5 +1,5 @@
 /** Lessons and their plans, made of the headings of the user's own document. */
-import type { Answer } from './sampleAnswers.ts';
+import type { Answer } from './answer.ts';
 
 export const COURSE_ANSWERS: Answer[] = [
   { fits: /^\{"window":/, answer: (prompt) => ({ lessons: JSON.parse(prompt).window.flatMap(lessonsOf) }) },

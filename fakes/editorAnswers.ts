@@ -1,6 +1,7 @@
 /** The answers to each of the editor's prompts. */
+
+import type { Answer } from './answer.ts';
 import { ANSWER, EXPANSION, LECTURE, PHOTOSYNTHESIS_MAP } from './photosynthesis.ts';
-import type { Answer } from './sampleAnswers.ts';
 import { animationPage, mapFromText, shortTitle, slidesFromPrompt, slidesFromText } from './textAnswers.ts';
 
 export const EDITOR_ANSWERS: Answer[] = [

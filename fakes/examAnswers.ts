@@ -1,6 +1,7 @@
 /** Exams: open questions on what the cards only touch, graded by how much of each point the answer says. */
+
+import type { Answer } from './answer.ts';
 import { cardOf, type Node, questionsAbout } from './cardAnswers.ts';
-import type { Answer } from './sampleAnswers.ts';
 
 export const EXAM_ANSWERS: Answer[] = [
   { fits: /^\{"nodes":\[/, answer: setPaper },

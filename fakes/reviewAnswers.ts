@@ -1,6 +1,7 @@
 /** In review: a tutor who answers from the material, one who files his answers into the map, and a coach for recalls. */
+
+import type { Answer } from './answer.ts';
 import { answerTo } from './classAnswers.ts';
-import type { Answer } from './sampleAnswers.ts';
 import { shortTitle } from './textAnswers.ts';
 
 export const REVIEW_ANSWERS: Answer[] = [

@@ -1,5 +1,6 @@
 /** What the fake model answers to the program's prompts, told apart by how their last user message begins. */
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
+import type { Answer } from './answer.ts';
 import { CARD_ANSWERS } from './cardAnswers.ts';
 import { CLASS_ANSWERS } from './classAnswers.ts';
 import { COURSE_ANSWERS } from './courseAnswers.ts';
@@ -7,11 +8,6 @@ import { EDITOR_ANSWERS } from './editorAnswers.ts';
 import { EXAM_ANSWERS } from './examAnswers.ts';
 import { REVIEW_ANSWERS } from './reviewAnswers.ts';
 import { TALK_ANSWERS } from './talkAnswers.ts';
-
-export interface Answer {
-  fits: RegExp;
-  answer: (prompt: string, messages: ChatMessage[]) => unknown;
-}
 
 const ANSWERS: Answer[] = [
   ...EDITOR_ANSWERS,

@@ -1,5 +1,6 @@
 /** Free talk about a map from the photosynthesis material, what of it goes onto the map, and the map put in order. */
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
+import type { Answer } from './answer.ts';
 import {
   ANSWER,
   EXPANSION,
@@ -7,7 +8,6 @@ import {
   type SampleNode,
   type SampleSlide,
 } from './photosynthesis.ts';
-import type { Answer } from './sampleAnswers.ts';
 import { byLikeness } from './textAnswers.ts';
 
 export const TALK_ANSWERS: Answer[] = [
