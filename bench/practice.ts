@@ -10,6 +10,7 @@ import { setSlots } from '../src/practice/goals/goals.ts';
 import { overview } from '../src/practice/goals/overview.ts';
 import { list, summaries } from '../src/practice/insight/insight.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
+import { insertMany } from './insertMany.ts';
 import { measure, printTime } from './measure.ts';
 
 const MAPS = 60;
@@ -69,17 +70,11 @@ async function measureSummaries(): Promise<void> {
 function fill(): void {
   const database = getDatabase();
   const now = Math.floor(Date.now() / 1000);
-  const numbers = (count: number) =>
-    `WITH RECURSIVE numbers(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < ${count - 1})`;
-  const insert = (count: number, table: string, columns: string, values: string, ...texts: string[]) =>
-    database
-      .prepare(`${numbers(count)} INSERT INTO ${table} (${columns}) SELECT ${values} FROM numbers`)
-      .run(...texts);
 
   database.transaction(() => {
-    insert(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
+    insertMany(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
     // Every other node has a summary.
-    insert(
+    insertMany(
       NODES,
       'nodes',
       'mindmap_id, title, content, description, created_at, updated_at',
@@ -87,7 +82,7 @@ function fill(): void {
       JSON.stringify({ __deck: 1, slides: [{ body: 'x'.repeat(DECK_KB * 1024) }] }),
     );
     // Three of four are in review, each seen within the last month and due within the next.
-    insert(
+    insertMany(
       CARDS,
       'flashcards',
       `node_id, front, back, question_type, collected, state, stability, difficulty, repetitions, scheduled_days,
@@ -95,15 +90,15 @@ function fill(): void {
       `i % ${NODES} + 1, '问', '答', 'true_false', i % 4 <> 0, 2, 5 + i % 90, 5, 3, 10,
        ${now} - i % 30 * 86400, ${now} + i % 30 * 86400, 1`,
     );
-    insert(
+    insertMany(
       NODES,
       'node_coverage',
       'node_id, score, covered, missing, cards_at, computed_at',
       `i + 1, 50, '["条件"]', '["来由"]', 1, 1`,
     );
-    insert(GOALS, 'learning_courses', 'kb_id, name, created_at, updated_at', `i + 1, '课程', 1, 1`);
-    insert(GOALS, 'study_goals', 'course_id, created_at, updated_at', 'i + 1, 1, 1');
-    insert(
+    insertMany(GOALS, 'learning_courses', 'kb_id, name, created_at, updated_at', `i + 1, '课程', 1, 1`);
+    insertMany(GOALS, 'study_goals', 'course_id, created_at, updated_at', 'i + 1, 1, 1');
+    insertMany(
       GOALS * LESSONS_OF_A_GOAL,
       'learning_lessons',
       'course_id, order_index, title, created_at, updated_at',

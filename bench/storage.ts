@@ -4,6 +4,7 @@ import { refreshAllKbCounts } from '../src/db/knowledge/bases.ts';
 import { deleteBranches, editNode } from '../src/db/maps/edits.ts';
 import { listNodes } from '../src/db/maps/mindmaps.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
+import { insertMany } from './insertMany.ts';
 import { measure } from './measure.ts';
 
 const MAPS = 60;
@@ -32,17 +33,11 @@ function fill(): void {
     __deck: 1,
     slides: [{ title: '折射', body: '光在界面上改变方向。'.repeat(200) }],
   });
-  const numbers = (count: number) =>
-    `WITH RECURSIVE numbers(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < ${count - 1})`;
-  const insert = (count: number, table: string, columns: string, values: string, ...texts: string[]) =>
-    database
-      .prepare(`${numbers(count)} INSERT INTO ${table} (${columns}) SELECT ${values} FROM numbers`)
-      .run(...texts);
 
   database.transaction(() => {
-    insert(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
+    insertMany(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
     // The maps grow at the same time, so that their nodes lie scattered in the file; each has four children to a node.
-    insert(
+    insertMany(
       MAPS * NODES_OF_A_MAP,
       'nodes',
       'mindmap_id, parent_id, description, created_at, updated_at',
@@ -51,14 +46,14 @@ function fill(): void {
     );
     database.exec(`INSERT INTO edges (mindmap_id, source_node_id, target_node_id, created_at)
       SELECT mindmap_id, parent_id, id, 1 FROM nodes WHERE parent_id IS NOT NULL`);
-    insert(LIBRARIES, 'knowledge_bases', 'name, created_at, updated_at', `'库', 1, 1`);
-    insert(
+    insertMany(LIBRARIES, 'knowledge_bases', 'name, created_at, updated_at', `'库', 1, 1`);
+    insertMany(
       DOCUMENTS,
       'documents',
       'kb_id, filename, file_type, content_hash, created_at',
       `i % ${LIBRARIES} + 1, 'a.txt', 'txt', i, 1`,
     );
-    insert(
+    insertMany(
       CHUNKS,
       'document_chunks',
       'doc_id, chunk_index, content, index_version, created_at',
@@ -67,6 +62,6 @@ function fill(): void {
     );
     // An opening only asks whether the full-text table is empty: one row saves minutes of indexing.
     database.exec(`INSERT INTO chunk_fts (chunk_id, body, heading_path) VALUES (1, '全反射', '')`);
-    insert(CARDS, 'flashcards', 'node_id, front, back, created_at', `i + 1, '问', '答', 1`);
+    insertMany(CARDS, 'flashcards', 'node_id, front, back, created_at', `i + 1, '问', '答', 1`);
   })();
 }

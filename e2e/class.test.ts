@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../fakes/modelProvider.ts';
 import { type FakeSpeech, startSpeechServices } from '../fakes/speech.ts';
 import { speak } from '../fakes/voice.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
@@ -33,14 +33,7 @@ beforeAll(async () => {
   ]);
   page = await browser.newPage({ viewport: { width: 1300, height: 800 } });
   await host.invoke('settings:setSetting', 'ai_service_mode', 'custom');
-  await host.invoke('settings:saveProvider', {
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${service.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await host.invoke('settings:saveProvider', fakeProvider(service));
   const maps = await Promise.all(
     ['光合作用', '别的'].map((title) => host.invoke('db:createMindmap', { title })),
   );

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../fakes/modelProvider.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
@@ -15,14 +15,7 @@ beforeAll(async () => {
   browser = await launchBrowser();
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
   await host.invoke('settings:setSetting', 'ai_service_mode', 'custom');
-  await host.invoke('settings:saveProvider', {
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${service.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await host.invoke('settings:saveProvider', fakeProvider(service));
   await host.invoke('kb:create', '植物');
 });
 afterAll(async () => {

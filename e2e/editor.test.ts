@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../fakes/modelProvider.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
 import type { Mindmap, MindmapNode } from '../src/shared/records/mindmap.ts';
 import { launchBrowser } from './browser.ts';
@@ -18,13 +18,7 @@ let root: MindmapNode;
 beforeAll(async () => {
   [model, host] = await Promise.all([startModelProvider(), startHost()]);
   browser = await launchBrowser();
-  await host.invoke('settings:saveProvider', {
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${model.url}/v1`,
-    model_id: 'ok',
-  });
+  await host.invoke('settings:saveProvider', fakeProvider(model));
 });
 afterAll(async () => {
   await browser?.close();

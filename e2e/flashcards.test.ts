@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../fakes/modelProvider.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
 import type { Mindmap } from '../src/shared/records/mindmap.ts';
 import { launchBrowser } from './browser.ts';
@@ -32,15 +32,7 @@ afterAll(async () => {
   await model?.close();
 });
 
-const useModel = (model_id: string) =>
-  host.invoke('settings:saveProvider', {
-    display_name: model_id,
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${model.url}/v1`,
-    model_id,
-    is_default: true,
-  });
+const useModel = (modelId: string) => host.invoke('settings:saveProvider', fakeProvider(model, modelId));
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const cards = () => host.invoke('review:listAll');
 

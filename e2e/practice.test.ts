@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../fakes/modelProvider.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
@@ -17,14 +17,7 @@ beforeAll(async () => {
   browser = await launchBrowser();
   page = await browser.newPage({ viewport: { width: 1400, height: 900 } });
   await host.invoke('settings:setSetting', 'ai_service_mode', 'custom');
-  await host.invoke('settings:saveProvider', {
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${service.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await host.invoke('settings:saveProvider', fakeProvider(service));
   mapId = (await host.invoke('db:createMindmap', { title: '光合作用' })).id;
   for (const title of ['色素', '光解', '固定']) await learnedPoint(title);
   await page.goto(host.url);

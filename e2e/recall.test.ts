@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../fakes/modelProvider.ts';
 import type { Mindmap, MindmapNode } from '../src/shared/records/mindmap.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
@@ -19,14 +19,7 @@ beforeAll(async () => {
   browser = await launchBrowser();
   page = await browser.newPage({ viewport: { width: 1400, height: 900 } });
   await host.invoke('settings:setSetting', 'ai_service_mode', 'custom');
-  await host.invoke('settings:saveProvider', {
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${model.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await host.invoke('settings:saveProvider', fakeProvider(model));
   map = await host.invoke('db:createMindmap', { title: '光合作用' });
   node = await host.invoke('db:createNode', {
     mindmap_id: map.id,

@@ -35,6 +35,18 @@ export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
   return provider;
 }
 
+/** What a user enters in the settings to have it answer everything. */
+export function fakeProvider({ url }: Pick<JsonServer, 'url'>, modelId = 'ok') {
+  return {
+    display_name: '假模型',
+    provider_type: 'custom' as const,
+    api_key: 'test-key',
+    base_url: `${url}/v1`,
+    model_id: modelId,
+    is_default: true,
+  };
+}
+
 function answerEmbedding(request: JsonRequest): Reply {
   const body = request.body as { model: string; input: string[] };
   const [behaviour, status] = body.model.split('-');

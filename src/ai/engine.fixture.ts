@@ -5,7 +5,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type FakeModelProvider, startModelProvider } from '../../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../fakes/modelProvider.ts';
 import { type EventWindow, setWindowSource } from '../base/events.ts';
 import { useDatabaseFolder } from '../db/index.ts';
 import { createMindmap, createNode } from '../db/maps/mindmaps.ts';
@@ -43,15 +43,7 @@ export async function startEngine(): Promise<Engine> {
   return {
     model,
     events,
-    provider: (modelId) =>
-      insertProvider({
-        display_name: '假模型',
-        provider_type: 'custom',
-        api_key: 'test-key',
-        base_url: `${model.url}/v1`,
-        model_id: modelId,
-        is_default: true,
-      }),
+    provider: (modelId) => insertProvider(fakeProvider(model, modelId)),
     node: (input = {}) => createNode({ mindmap_id: mindmap.id, title: '光反应', ...input }),
     close: async () => {
       closeWindows();

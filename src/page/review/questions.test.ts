@@ -1,6 +1,6 @@
 import { createRoot, createSignal } from 'solid-js';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../../../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../fakes/modelProvider.ts';
 import { openTestMap, type TestMap } from '../workspace/scope.fixture.ts';
 import { createQuestions, type Questions, type ReviewSubject } from './questions.ts';
 
@@ -12,14 +12,7 @@ let leave: () => void;
 beforeEach(async () => {
   model = await startModelProvider();
   map = await openTestMap();
-  await desktopAPI.settings.saveProvider({
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${model.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await desktopAPI.settings.saveProvider(fakeProvider(model));
   const subjectOf = (title: 'A' | 'B'): ReviewSubject => ({
     kind: 'node',
     id: Number(map.keys[title]),

@@ -1,6 +1,6 @@
 import { createRoot } from 'solid-js';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import { type CasualChat, createCasualChat } from './casualChat.ts';
 
@@ -12,14 +12,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   model = await startModelProvider();
   map = await openTestMap();
-  await desktopAPI.settings.saveProvider({
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${model.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await desktopAPI.settings.saveProvider(fakeProvider(model));
   dispose = createRoot((end) => {
     chat = createCasualChat(map.mindmap.id, map.scope);
     return end;

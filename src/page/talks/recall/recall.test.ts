@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
 import { nodeById } from '../../../shared/tree.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import { type RecallController, useRecall } from './recall.ts';
@@ -24,14 +24,7 @@ beforeEach(async () => {
   vi.stubGlobal('Audio', SilentAudio);
   model = await startModelProvider();
   map = await openTestMap();
-  await desktopAPI.settings.saveProvider({
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${model.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await desktopAPI.settings.saveProvider(fakeProvider(model));
   recall = useRecall(map.scope);
   const { relayout } = map.canvas;
   const still = {

@@ -1,6 +1,6 @@
 import { render } from 'solid-js/web';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { type FakeModelProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
 import { eventually } from '../../../shared/eventually.fixture.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
@@ -12,14 +12,7 @@ let close = () => {};
 beforeEach(async () => {
   model = await startModelProvider();
   map = await openTestMap();
-  await desktopAPI.settings.saveProvider({
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: `${model.url}/v1`,
-    model_id: 'ok',
-    is_default: true,
-  });
+  await desktopAPI.settings.saveProvider(fakeProvider(model));
 });
 afterEach(() => {
   close();
