@@ -184,6 +184,8 @@ it('leads the animation of a slide through the steps that are spoken', async () 
 
 it('says so when an animation cannot be led', async () => {
   storeAnimation('<script>__qo_setTime = () => {}</script>');
+  // An animation has six seconds to report, and the lecture must not have left its slide by then.
+  await host.invoke('settings:setSetting', 'playback_auto_play', false);
   await play();
   await page.getByText('这份动画放不进放映——点「重做动画」重做一次。').waitFor();
 });
