@@ -116,7 +116,10 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   onMount(() => {
     scope.setForeground(true);
     if (window.innerWidth >= BOTH_PANELS_WIDTH) scope.openLeftPanel('questions');
-    void load();
+    void load().then(() => {
+      // A newcomer has cards before he has recalled anything.
+      if (nodes.stats()?.due === 0 && cards.stats()?.due) setMode('card');
+    });
   });
   onCleanup(() => {
     scope.setForeground(false);
