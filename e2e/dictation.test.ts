@@ -1,9 +1,11 @@
 /** A fake microphone speaks into the real page, and a fake speech service writes down what reaches it. */
+
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { fakeProvider } from '../fakes/modelProvider.ts';
 import { type FakeSpeech, startSpeechServices } from '../fakes/speech.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
 import { buildWav } from '../src/shared/wav.ts';
@@ -27,13 +29,7 @@ beforeAll(async () => {
     `--use-file-for-fake-audio-capture=${microphone}%noloop`,
   ]);
   await host.invoke('tts:setConfig', { provider: 'volcano', volcano: { api_key: 'test' } });
-  await host.invoke('settings:saveProvider', {
-    display_name: '假模型',
-    provider_type: 'custom',
-    api_key: 'x',
-    base_url: 'http://127.0.0.1:9/v1',
-    model_id: 'ok',
-  });
+  await host.invoke('settings:saveProvider', fakeProvider({ url: 'http://127.0.0.1:9' }));
   const map = await host.invoke('db:createMindmap', { title: '光合作用' });
   await host.invoke('db:createNode', { mindmap_id: map.id, title: map.title, node_type: 'root' });
   await host.invoke('settings:setSetting', 'open_workspaces', { ids: [map.id], activeId: map.id });

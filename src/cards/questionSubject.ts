@@ -1,4 +1,5 @@
 /** What a learner asks about in review, a card or a node, and what the program knows about it. */
+
 import { lessonSourceText } from '../course/lessonSource.ts';
 import { latestCourseCard } from '../db/cards/flashcards.ts';
 import type { SubjectIds } from '../db/cards/questions.ts';
@@ -9,6 +10,7 @@ import { getNode, listChildSummaries } from '../db/maps/mindmaps.ts';
 import { listRecallAttempts } from '../db/practice/recallAttempts.ts';
 import { findClassOn, getSession } from '../db/sessions.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
+import { shorten } from '../shared/cutText.ts';
 import { deckToNotes } from '../shared/deckText.ts';
 import { log } from '../shared/log.ts';
 import type { ReviewCard } from '../shared/records/flashcard.ts';
@@ -64,7 +66,7 @@ export function describeNode(node: MindmapNode) {
     recalls: listRecallAttempts(node.id, RECALLS_TOLD).map(
       ({ rating, answer, content, children, thread }) => ({
         rating,
-        answer: answer.length > RECALL_MAX_CHARS ? `${answer.slice(0, RECALL_MAX_CHARS)}…` : answer,
+        answer: shorten(answer, RECALL_MAX_CHARS),
         missed: [...content.missed, ...children.missed],
         wrong: [...content.wrong, ...children.wrong],
         thread,

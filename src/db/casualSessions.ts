@@ -1,6 +1,8 @@
 /** Casual chats: each belongs to a map and keeps all that was said in it. */
+
 import type { CasualMessage, CasualSession, CasualSessionEntry } from '../shared/records/casual.ts';
 import { getDatabase } from './index.ts';
+import { parseList } from './storedJson.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 type Stored<Session> = Omit<Session, 'created_at' | 'updated_at'> & {
@@ -71,14 +73,7 @@ export function deleteCasualSession(id: number): void {
 }
 
 /** A damaged conversation must not keep its chat from being opened, renamed or deleted. */
-function parseMessages(text: string): CasualMessage[] {
-  try {
-    const messages = JSON.parse(text);
-    return Array.isArray(messages) ? messages : [];
-  } catch {
-    return [];
-  }
-}
+const parseMessages = (json: string) => parseList(json) as CasualMessage[];
 
 function withIsoTimes<Session extends Stored<object>>(session: Session) {
   return {

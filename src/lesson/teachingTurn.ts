@@ -1,6 +1,6 @@
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { readNodeReferences } from '../maps/nodeRefs.ts';
-import { asText, trimmedText } from '../shared/looseValues.ts';
+import { asText, isNumber, trimmedText } from '../shared/looseValues.ts';
 import { TEACHING_ACTIONS } from '../shared/records/learning.ts';
 import { type OverviewPage, turnPage } from './courseOverview.ts';
 
@@ -57,8 +57,6 @@ export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
     logId,
   };
 }
-
-const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
 /** Whether the tutor must be asked again with more material. */
 export function wantsMaterial({ wanted }: TeachingTurn, lessonCount: number, shown: OverviewPage): boolean {

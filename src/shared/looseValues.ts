@@ -14,6 +14,10 @@ export function textOrNumber(value: unknown): string {
   return typeof value === 'number' ? String(value) : trimmedText(value);
 }
 
+export function isNumber(value: unknown): value is number {
+  return Number.isFinite(value);
+}
+
 /** A list is none. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -220,9 +220,11 @@ test('two cards that are each other’s parent can be deleted', () => {
 
 test('a branch may hold more cards than a statement takes parameters', () => {
   getDatabase().exec(`
-    WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 40000)
-    INSERT INTO nodes (mindmap_id, parent_id, created_at, updated_at) SELECT ${mindmapId}, ${ids.A}, 1, 1 FROM n`);
+    WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 33000)
+    INSERT INTO nodes (mindmap_id, parent_id, created_at, updated_at) SELECT ${mindmapId}, ${ids.a2}, 1, 1 FROM n;
+    INSERT INTO edges (mindmap_id, source_node_id, target_node_id, created_at)
+    SELECT mindmap_id, parent_id, id, 1 FROM nodes WHERE parent_id = ${ids.a2}`);
   const deleted = deleteBranches(mindmapId, [ids.A]);
-  expect(deleted.nodes).toHaveLength(40_003);
-  expect(takeBack(deleted).nodes).toHaveLength(40_003);
+  expect(deleted.nodes).toHaveLength(33_003);
+  expect(takeBack(deleted).nodes).toHaveLength(33_003);
 });

@@ -16,6 +16,8 @@ export function requirePositiveId(value: unknown, label: string): number {
   return requireNumericId(value, `${label}不合法`);
 }
 
+export const requireSessionId = (value: unknown) => requirePositiveId(value, '会话 id');
+
 /** Takes numeric text too. */
 export function requireNumericId(value: unknown, message: string): number {
   const id = typeof value === 'number' || typeof value === 'string' ? Number(value) : Number.NaN;

@@ -9,9 +9,8 @@ import { finishSession } from '../../maps/chat/finishSession.ts';
 import { sendTurn } from '../../maps/chat/sendTurn.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { asText, trimmedText } from '../../shared/looseValues.ts';
-import { requireMindmapId, requirePositiveId } from './arguments.ts';
+import { requireMindmapId, requireSessionId } from './arguments.ts';
 
-const requireSessionId = (value: unknown) => requirePositiveId(value, '会话 id');
 const idOrNull = (value: unknown) => (Number.isInteger(value) ? (value as number) : null);
 
 export const casualHandlers: ChannelGroup<'casual'> = {

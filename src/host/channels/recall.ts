@@ -4,9 +4,7 @@ import { listDueRecalls, listRecallStatus, recallTimes } from '../../db/practice
 import { abandonRecall, answerRecall, finishRecall, openRecall } from '../../practice/recall/coach.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { asText } from '../../shared/looseValues.ts';
-import { requireMindmapId, requireNodeId, requirePositiveId } from './arguments.ts';
-
-const requireSessionId = (value: unknown) => requirePositiveId(value, '会话 id');
+import { requireMindmapId, requireNodeId, requireSessionId } from './arguments.ts';
 
 export const recallHandlers: ChannelGroup<'recall'> = {
   'recall:coach:open': (nodeId, agentId) =>

@@ -3,7 +3,7 @@
  * here touches the database. It never loops: who would bring an entry below itself is refused.
  */
 import { limits } from '../../ai/prompts/limits.ts';
-import { cutText } from '../../shared/cutText.ts';
+import { shorten } from '../../shared/cutText.ts';
 import type { OutlineNode } from '../../shared/records/mindmap.ts';
 import type { RecapShape } from '../../shared/records/recap.ts';
 import { walkUp } from '../../shared/tree.ts';
@@ -65,8 +65,7 @@ function cardEntry({ id, parent_id, title, text = '' }: RecapNode, rank: number)
 }
 
 export function plainSnippet(text: string): string {
-  const plain = text.replace(/[\s#*`>_[\]]+/g, ' ').trim();
-  return plain.length > BLURB_CHARS ? `${cutText(plain, BLURB_CHARS)}…` : plain;
+  return shorten(text.replace(/[\s#*`>_[\]]+/g, ' ').trim(), BLURB_CHARS);
 }
 
 /** Whether an entry is the other one or hangs somewhere below it. */

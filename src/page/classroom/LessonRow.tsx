@@ -6,6 +6,7 @@ import type {
   PreclassJob,
   SessionHistoryEntry,
 } from '../../shared/records/learning.ts';
+import { formatShortDateTime } from '../ui/text.ts';
 import { isOnStage, jobOfClass } from './aiLearner.ts';
 import type { ClassActions } from './classActions.ts';
 
@@ -110,7 +111,7 @@ function HeldClass(props: HeldClassProps) {
       <span class="badge class-status" classList={{ active: isActive() }}>
         {isAttended() ? '替身上课中' : isActive() ? '进行中' : '已完成'}
       </span>
-      <time>{shortDateTime(props.held.created_at)}</time>
+      <time>{formatShortDateTime(props.held.created_at)}</time>
       <Show when={isActive() && props.held.lesson_id}>
         {(lessonId) => (
           <AiLearnerButton
@@ -156,15 +157,4 @@ function AiLearnerButton(props: AiLearnerButtonProps) {
       {props.isOnStage ? '停止' : 'AI替身上课'}
     </button>
   );
-}
-
-function shortDateTime(text: string): string {
-  const time = new Date(text);
-  if (Number.isNaN(time.getTime())) return text;
-  return time.toLocaleString('zh-CN', {
-    month: 'numeric',
-    day: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-  });
 }

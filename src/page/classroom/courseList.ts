@@ -1,5 +1,7 @@
 /** The courses that can be taught on a map: its chosen knowledge base, with lessons and classes. */
+
 import { createEffect, on } from 'solid-js';
+import { isNumber } from '../../shared/looseValues.ts';
 import type { LessonSummary, SessionHistoryEntry } from '../../shared/records/learning.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { persisted } from '../ui/pageSettings.ts';
@@ -8,8 +10,6 @@ import { createAiLearners, isOnStage } from './aiLearner.ts';
 
 const REFRESH_MS = 3000;
 export const LESSONS_PER_PAGE = 5;
-
-const isNumber = (value: unknown): value is number => typeof value === 'number';
 
 export const isBeingPrepared = ({ plan_status }: Pick<LessonSummary, 'plan_status'>) =>
   plan_status === 'drafting' || plan_status === 'reviewing';

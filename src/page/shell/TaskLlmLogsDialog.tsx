@@ -1,4 +1,5 @@
 import { createSignal, For, Show } from 'solid-js';
+import { shorten } from '../../shared/cutText.ts';
 import { LlmLogDialog, LlmLogHead, Reply } from '../panel/callLog/LlmLogDialog.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { Modal } from '../ui/Modal.tsx';
@@ -26,7 +27,7 @@ export function TaskLlmLogsDialog(props: { taskId: number; onClose: () => void }
               {(log) => (
                 <button type="button" class="llm-log-entry" onClick={() => setShownLog(log.id)}>
                   <LlmLogHead log={log} />
-                  <span class="llm-log-prompt">{clipPrompt(log.prompt)}</span>
+                  <span class="llm-log-prompt">{shorten(log.prompt, PROMPT_SHOWN)}</span>
                 </button>
               )}
             </For>
@@ -38,8 +39,4 @@ export function TaskLlmLogsDialog(props: { taskId: number; onClose: () => void }
       </Show>
     </>
   );
-}
-
-function clipPrompt(prompt: string): string {
-  return prompt.length > PROMPT_SHOWN ? `${prompt.slice(0, PROMPT_SHOWN)}…` : prompt;
 }

@@ -1,3 +1,5 @@
+import { isRecord } from '../../shared/looseValues.ts';
+
 /**
  * The newer value, in which everything that has not changed is still the same object. A list then draws only its changed
  * rows again, and the others keep their focus and what is typed in them.
@@ -18,8 +20,4 @@ export function keepSame<T>(before: T | undefined, after: T): T {
     return isSame ? before : (Object.fromEntries(merged) as T);
   }
   return after;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

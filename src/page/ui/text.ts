@@ -1,10 +1,10 @@
 /** Small texts that several screens write the same way. */
+import { shorten } from '../../shared/cutText.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 
 /** The text on one line, cut after n characters. */
 export function clipOneLine(text: string, n: number): string {
-  const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > n ? `${line.slice(0, n)}…` : line;
+  return shorten(text.replace(/\s+/g, ' ').trim(), n);
 }
 
 /** A moment as people here write it; a text that names none stays as it is. */

@@ -1,5 +1,6 @@
 import { listNodeFlashcards } from '../../db/cards/flashcards.ts';
 import { getNode } from '../../db/maps/mindmaps.ts';
+import { shorten } from '../../shared/cutText.ts';
 import { deckToPlainText } from '../../shared/deckText.ts';
 
 const TEXT_MAX_CHARS = 12_000;
@@ -23,5 +24,4 @@ export function examMaterial(nodeId: number) {
   };
 }
 
-const clipExamText = (text: string) =>
-  text.length > TEXT_MAX_CHARS ? `${text.slice(0, TEXT_MAX_CHARS)}…` : text;
+const clipExamText = (text: string) => shorten(text, TEXT_MAX_CHARS);

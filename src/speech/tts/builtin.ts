@@ -8,6 +8,7 @@ import { withinTime } from '../withinTime.ts';
 import {
   audioOf,
   audioOptions,
+  PIECE_TIMEOUT_MS,
   SPEECH_OK_CODE,
   SPEECH_PIECE_WEIGHT,
   synthesizePieces,
@@ -15,8 +16,6 @@ import {
 } from './pieces.ts';
 import { type TtsProvider, ttsRefusal } from './provider.ts';
 import { speechWeight, splitSpeechText } from './splitSpeechText.ts';
-
-const PIECE_TIMEOUT_MS = 60_000;
 
 export const builtinTtsProvider: TtsProvider = {
   id: 'builtin',

@@ -3,6 +3,7 @@ import { joinWavs } from '../../shared/wav.ts';
 
 export const SPEECH_PIECE_WEIGHT = 300;
 export const SPEECH_OK_CODE = 3000;
+export const PIECE_TIMEOUT_MS = 60_000;
 
 /** One after another, so that one long text doesn't use up what the service allows at once. */
 export async function synthesizePieces(

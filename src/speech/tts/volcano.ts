@@ -4,6 +4,7 @@ import { withinTime } from '../withinTime.ts';
 import {
   audioOf,
   audioOptions,
+  PIECE_TIMEOUT_MS,
   SPEECH_OK_CODE,
   SPEECH_PIECE_WEIGHT,
   synthesizePieces,
@@ -15,7 +16,6 @@ import { volcanoCloneSynthesize } from './volcanoClone.ts';
 import { volcanoRequestId } from './volcanoRequestId.ts';
 
 const VOLCANO_TTS_CLUSTER = 'volcano_tts';
-const PIECE_TIMEOUT_MS = 60_000;
 
 export const volcanoTtsProvider: TtsProvider = {
   id: 'volcano',

@@ -1,5 +1,7 @@
 /** Free talk about an open map: which chat is open, what is on its way, and what was filed last. Lives as long as the map. */
+
 import { batch, createSignal } from 'solid-js';
+import { isNumber } from '../../../shared/looseValues.ts';
 import type { CasualSession } from '../../../shared/records/casual.ts';
 import type { NodeChange } from '../../../shared/records/learning.ts';
 import { preferredAgentId } from '../../panel/agents.ts';
@@ -19,8 +21,6 @@ interface Filed {
 }
 
 type Sent = 'sent' | 'failed' | 'overtaken';
-
-const isNumber = (value: unknown): value is number => typeof value === 'number';
 
 export function createCasualChat(mindmapId: number, scope: WorkspaceScope) {
   const { cv, undo } = scope;
