@@ -49,7 +49,7 @@ interface ModelQuestion<Schema extends JsonSchema> extends Material {
   route?: string;
 }
 
-export interface ModelAnswer<Schema extends JsonSchema> {
+interface ModelAnswer<Schema extends JsonSchema> {
   reply: ReplyOf<Schema>;
   /** The reply as the model wrote it, with fields that the schema doesn't have. */
   fields: Record<string, unknown>;

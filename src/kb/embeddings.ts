@@ -184,6 +184,6 @@ async function renewEmbeddingToken(current: string): Promise<string | null> {
   }
 }
 
-export function isEmbeddingAuthFailure(error: unknown): boolean {
+function isEmbeddingAuthFailure(error: unknown): boolean {
   return error instanceof Error && 'authFailure' in error && error.authFailure === true;
 }

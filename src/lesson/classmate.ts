@@ -68,7 +68,7 @@ function transcriptLine({ role, content, asked }: SessionMessage): string {
 }
 
 /** Questions that differ only in blanks and case are the same. */
-export function pickBuddyQuestions(questions: readonly unknown[], alreadyAsked: readonly string[]): string[] {
+function pickBuddyQuestions(questions: readonly unknown[], alreadyAsked: readonly string[]): string[] {
   const keyOf = (text: string) => text.replace(/\s/g, '').toLowerCase();
   const known = new Set(alreadyAsked.map(keyOf));
   const picked = questions.flatMap((question) => {

@@ -21,7 +21,7 @@ const NO_PLAN_INSTRUCTION = `这一课没备出教案：通读${MARKERS.lessonSo
 export const SCRIPT_RETRY_NOTE =
   '上一份输出里，有幻灯片页缺少 steps。请把这一回合的 JSON 完整地重新输出一遍：每一页都要有 steps，每一步都有 say，以及从屏幕上显示的正文里逐字抄写、不带 Markdown 标记的 light。各步的 say 合起来是这一页的全部口播，用严谨的书面陈述，只靠听也能学会，不删短任何内容；正文里的代码、公式和表格不照念。body 照原样给出。';
 
-export type TurnKind = 'step' | 'preview' | 'quizReview';
+type TurnKind = 'step' | 'preview' | 'quizReview';
 
 /** Where the class stands in its plan, as the tutor gets it under the name `current_step`. */
 export function currentStep(steps: readonly PlanStep[], index: number, kind: TurnKind) {

@@ -5,7 +5,7 @@ import { log } from '../shared/log.ts';
 import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 
-export interface TurnRecord {
+interface TurnRecord {
   learner: { answer: string; logId?: number | null; classmateIndices?: readonly number[] };
   /** The tutor's message, with the changes of the map that it has brought. */
   tutor: SessionMessage;

@@ -55,7 +55,7 @@ export async function answerQuiz(
 }
 
 /** One answer for each question. A later pick for a card replaces an earlier one. */
-export function scoreQuizPicks(
+function scoreQuizPicks(
   questions: readonly QuizQuestion[],
   correctAnswers: ReadonlyMap<number, string>,
   picks: readonly QuizPick[],

@@ -23,7 +23,7 @@ const MOST_STEP_NODES = 20;
 
 type Node = Pick<OutlineNode, 'id' | 'title'>;
 
-export interface TaughtTurn {
+interface TaughtTurn {
   session: LearningSession;
   lesson: Lesson;
   /** What the learner has heard in this turn. */

@@ -10,12 +10,12 @@ import type { QuizPick, QuizQuestion, SessionMessage } from '../shared/records/l
 import type { ChatMessage } from '../shared/records/prompt.ts';
 
 /** What the learner has before him: what was said, and the quiz that he has not handed in. */
-export interface ClassroomRecord {
+interface ClassroomRecord {
   history: ChatMessage[];
   paper: { messageIndex: number; questions: readonly QuizQuestion[] } | null;
 }
 
-export interface LearnerReply {
+interface LearnerReply {
   say: string;
   /** One for each question of the paper. */
   picks: QuizPick[];
@@ -63,7 +63,7 @@ export async function askSimulatedLearner(record: ClassroomRecord): Promise<Lear
   }
 }
 
-export function buildTail({ paper }: ClassroomRecord): string {
+function buildTail({ paper }: ClassroomRecord): string {
   return [
     `${MARKERS.learnerTurn}课堂记录到上面为止，老师最后那段话就是要你回应的那一段。`,
     paper && renderPaper(paper.questions),

@@ -59,7 +59,7 @@ function isPartOf(title: string, groupTitle: string): boolean {
 }
 
 /** The opening brackets and the separators of a title, in order, every separator as "/". */
-export function bracketSignature(title: string): string {
+function bracketSignature(title: string): string {
   return [...title]
     .map((char) => (SEPARATORS.includes(char) ? '/' : OPENING.includes(char) ? char : ''))
     .join('');

@@ -31,7 +31,7 @@ export function loadNodeDetails(
 }
 
 /** With the deck as it is, diagrams, tables and narration included: whoever adds a page hands the others back. */
-export function renderNodeDetail(node: MindmapNode): string {
+function renderNodeDetail(node: MindmapNode): string {
   const { path } = nodeMaterial(node);
   const deck = deckForPrompt(node.description);
   return `【#${node.id} ${node.title}】

@@ -9,9 +9,9 @@ export interface RecallUnit {
   text: string;
 }
 
-export const CJK_SENTENCE_ENDS = '。！？；…';
-export const LATIN_SENTENCE_ENDS = '.!?;';
-export const CLOSING_MARKS = '」』”’）)】"';
+const CJK_SENTENCE_ENDS = '。！？；…';
+const LATIN_SENTENCE_ENDS = '.!?;';
+const CLOSING_MARKS = '」』”’）)】"';
 
 const FENCE = /^\s{0,3}(```|~~~)/;
 const TABLE_RULE = /^[\s|:-]+$/;
@@ -47,7 +47,7 @@ export function splitRecallUnits(text: string): RecallUnit[] {
 }
 
 /** What stands before the words of a line: a list or heading marker, else blanks and quotation marks. */
-export function recallUnitPrefixLength(line: string): number {
+function recallUnitPrefixLength(line: string): number {
   return (LIST_MARKER.exec(line) ?? HEADING_MARKER.exec(line) ?? QUOTE_PREFIX.exec(line))![0].length;
 }
 
@@ -81,7 +81,7 @@ function endsLatinSentence(text: string, next: number, end: number): boolean {
   return next >= end || /\s/.test(text[next]!) || CLOSING_MARKS.includes(text[next]!);
 }
 
-export function makeRecallUnit(text: string, from: number, to: number, shown?: string): RecallUnit | null {
+function makeRecallUnit(text: string, from: number, to: number, shown?: string): RecallUnit | null {
   const piece = text.slice(from, to);
   const trimmed = piece.trim();
   if (!trimmed || shown === '') return null;

@@ -3,7 +3,7 @@
  * the length was known.
  */
 
-export interface WavFormat {
+interface WavFormat {
   sampleRate: number;
   channels: number;
   bitsPerSample: number;

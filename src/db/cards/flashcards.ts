@@ -28,7 +28,7 @@ export interface FlashcardInput extends CardContent, Partial<LearningContext> {
 }
 
 /** Where a map's new cards belong. */
-export interface LearningContext {
+interface LearningContext {
   course_id: number | null;
   lesson_id: number | null;
   segment_id: number | null;

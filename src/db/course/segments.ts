@@ -12,7 +12,7 @@ type SegmentRow = {
 };
 
 /** A segment without its text, which can be as long as a book's chapter. */
-export type SegmentPlace = Pick<Segment, 'id' | 'doc_id'>;
+type SegmentPlace = Pick<Segment, 'id' | 'doc_id'>;
 
 type SegmentInput = Pick<Segment, 'chapter_index' | 'title' | 'source_text'>;
 

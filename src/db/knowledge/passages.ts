@@ -18,7 +18,7 @@ interface NewPassage {
   tokenCount: number;
 }
 
-export interface Passage {
+interface Passage {
   id: number;
   content: string;
   headingPath: string;

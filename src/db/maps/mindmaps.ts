@@ -165,7 +165,7 @@ export function listEdges(mindmapId: number): MindmapEdge[] {
   return (rows as EdgeRow[]).map(mapEdgeRow);
 }
 
-export function getEdge(id: number): MindmapEdge | null {
+function getEdge(id: number): MindmapEdge | null {
   const row = getDatabase().prepare('SELECT * FROM edges WHERE id = ?').get(id);
   return row ? mapEdgeRow(row as EdgeRow) : null;
 }

@@ -10,7 +10,7 @@ const PLACE_FIELDS = ['parent_id', 'node_type', 'level', 'sort_order'] as const;
 type Place = Pick<MindmapNode, (typeof PLACE_FIELDS)[number]>;
 
 /** A node with its new place. A negative id stands for a node that is still to be made. */
-export type Placement = Place & Pick<MindmapNode, 'id' | 'title'>;
+type Placement = Place & Pick<MindmapNode, 'id' | 'title'>;
 
 /** Parents come before their children. Gives the ids under which the new nodes are stored, too. */
 export function rearrange(mindmapId: number, placements: readonly Placement[]) {

@@ -20,7 +20,7 @@ export function listStudyGoals(): StudyGoal[] {
     .all() as StudyGoal[];
 }
 
-export interface LessonLength {
+interface LessonLength {
   id: number;
   order_index: number;
   title: string;

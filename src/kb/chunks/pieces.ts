@@ -19,7 +19,7 @@ export function splitSectionPieces(content: string): string[] {
   });
 }
 
-export function splitIntoBlocks(content: string): ChunkBlock[] {
+function splitIntoBlocks(content: string): ChunkBlock[] {
   const blocks: ChunkBlock[] = [];
   let open: ChunkBlock | null = null;
   const join = (kind: ChunkBlock['kind'], line: string) => {
@@ -45,7 +45,7 @@ export function splitIntoBlocks(content: string): ChunkBlock[] {
 }
 
 /** Every piece of a table begins with its header, the first two lines. */
-export function splitBlockByLines(text: string, isTable: boolean): string[] {
+function splitBlockByLines(text: string, isTable: boolean): string[] {
   const lines = text.split('\n');
   const top = isTable && lines.length > 2 ? lines.slice(0, 2).join('\n') : '';
   const room = CHUNK_MAX_TOKENS - (top === '' ? 0 : estimateTokens(top) + 1);

@@ -9,7 +9,7 @@ export function estimateTokens(text: string): number {
   return cjk + Math.ceil(other / 4);
 }
 
-export function isCjkCodePoint(code: number): boolean {
+function isCjkCodePoint(code: number): boolean {
   return (
     (code >= 0x4e00 && code <= 0x9fff) ||
     (code >= 0x3000 && code <= 0x30ff) ||

@@ -5,7 +5,7 @@
 import { plainCharacters } from './pdfCharacters.ts';
 
 /** A piece of a line, as the library gives it. */
-export interface PdfText {
+interface PdfText {
   str: string;
   /** The last two numbers are its place on the page. */
   transform: number[];

@@ -6,7 +6,7 @@ const WINDOW = 3;
 /** A longer run of Chinese text is rarely found as a whole. */
 const LONGEST_WHOLE_RUN = 6;
 
-export interface KeywordQuery {
+interface KeywordQuery {
   /** For FTS5; empty without a term of three characters. */
   match: string;
   /** Chinese words of two characters, which that index cannot find. */
@@ -39,7 +39,7 @@ export function buildKeywordQuery(text: string): KeywordQuery {
 }
 
 /** Runs of Chinese characters and kana, and Latin words; everything else only separates them. */
-export function splitScriptRuns(text: string): { cjk: string[]; latin: string[] } {
+function splitScriptRuns(text: string): { cjk: string[]; latin: string[] } {
   return {
     cjk: text.match(/[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff]+/g) ?? [],
     latin: text.match(/[A-Za-z][A-Za-z0-9_-]*/g) ?? [],

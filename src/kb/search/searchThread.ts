@@ -33,7 +33,7 @@ export interface VectorHits {
   skipped: number;
 }
 
-export interface KeywordHits {
+interface KeywordHits {
   ids: number[];
   /** Why the full-text index gave nothing. */
   error?: string;

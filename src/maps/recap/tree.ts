@@ -64,7 +64,7 @@ function cardEntry({ id, parent_id, title, text = '' }: RecapNode, rank: number)
   return { id, parent_id, title, blurb: plainSnippet(text), rank };
 }
 
-export function plainSnippet(text: string): string {
+function plainSnippet(text: string): string {
   return shorten(text.replace(/[\s#*`>_[\]]+/g, ' ').trim(), BLURB_CHARS);
 }
 

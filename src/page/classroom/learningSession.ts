@@ -13,7 +13,7 @@ import { lectureOf } from './messages.ts';
 import { NOTHING_SAID, next, type Talk, type TalkEvent } from './turn.ts';
 import { createTurnUndo } from './turnUndo.ts';
 
-export type TaughtLesson = Pick<Lesson, 'id' | 'order_index' | 'title' | 'plan_status'>;
+type TaughtLesson = Pick<Lesson, 'id' | 'order_index' | 'title' | 'plan_status'>;
 
 interface LearningState {
   /** Null while no class is held. */

@@ -28,6 +28,6 @@ export function indexHealthNotes(
   return health;
 }
 
-export function describeVectorModels(models: readonly string[]): string {
+function describeVectorModels(models: readonly string[]): string {
   return models.map((model) => model || '未知（旧版向量）').join('、') || '无向量';
 }

@@ -5,7 +5,7 @@ import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { CallModeButton, SendButton, sendButtonLabel, VoiceInputButton } from './ToolButtons.tsx';
 
 /** Speaking instead of typing: what `useVoiceInput` gives. */
-export interface VoiceInput {
+interface VoiceInput {
   recording: () => boolean;
   /** What was said is being recognised. */
   listening: () => boolean;

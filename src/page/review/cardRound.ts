@@ -12,7 +12,7 @@ export interface ReviewedNode {
   title: string;
 }
 
-export interface CardAnswer {
+interface CardAnswer {
   selected: string;
   correct: boolean;
   /** Null until the learner has said how well he remembered. */

@@ -7,7 +7,7 @@ import { loadMindmapGraph, type MindmapGraph } from './graph.ts';
 import type { Step } from './history.ts';
 import type { OpenMap } from './openMap.ts';
 
-export interface LoadOptions {
+interface LoadOptions {
   preserveUndo?: boolean;
   /** Leaves the user where they are, with the branches folded as they were. */
   keepViewport?: boolean;

@@ -42,7 +42,7 @@ export function matchExamGrades(
 }
 
 /** 0 to 10; an empty text counts as 0, and what is no number as no score. */
-export function normalizeExamScore(value: unknown): number | null {
+function normalizeExamScore(value: unknown): number | null {
   const score = typeof value === 'string' ? Number(value) : value;
   if (typeof score !== 'number' || !Number.isFinite(score)) return null;
   return Math.min(Math.max(Math.round(score), 0), 10);

@@ -57,7 +57,7 @@ export function planDay(
  * Fills the ranges with the next lessons of the goals, the first goal first. On a day on which none fits there is one all
  * the same, so that a long lesson doesn't hold up a course for ever.
  */
-export function packLessonsIntoSlots(
+function packLessonsIntoSlots(
   day: string,
   goals: readonly GoalPlanState[],
   ranges: readonly TimeRange[],

@@ -25,7 +25,7 @@ interface Planning {
   reviewLoadOf: (day: string) => ReviewLoad;
 }
 
-export interface GoalSchedule {
+interface GoalSchedule {
   /** Days with lessons. */
   days: Map<string, DayPlan>;
   /** For each goal the day of its last lesson; null when it is over a year away, or there is none. */

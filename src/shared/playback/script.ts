@@ -33,7 +33,7 @@ export interface PlaybackPage {
 }
 
 /** Where a step of the slide begins; it lasts until the next cue. */
-export interface PlaybackCue {
+interface PlaybackCue {
   /** Index of its first sentence in the page's `segments`. */
   readonly from: number;
   readonly light: readonly string[];
@@ -126,14 +126,14 @@ export function buildPlaybackSteps(changes: readonly PlayedChange[], nodes: Node
   return nodeSteps(hasOrder ? ids : orderByTreeOrder(nodes, ids), nodes);
 }
 
-export function playbillPlaybackScript(entries: readonly PlaybillEntry[], nodes: NodeMap): PlaybackScript {
+function playbillPlaybackScript(entries: readonly PlaybillEntry[], nodes: NodeMap): PlaybackScript {
   return nodeSteps(
     entries.filter((entry) => entry.kind !== 'say').map((entry) => entry.nodeRef),
     nodes,
   );
 }
 
-export function replyAndSlidesScript(
+function replyAndSlidesScript(
   text: string,
   changes: readonly PlayedChange[],
   nodes: NodeMap,
@@ -144,7 +144,7 @@ export function replyAndSlidesScript(
   return { steps: order === 'before' ? [...reply, ...slides] : [...slides, ...reply] };
 }
 
-export function replyPlaybackScript(text: string): PlaybackScript {
+function replyPlaybackScript(text: string): PlaybackScript {
   const segments = splitSubtitles(markdownToSpeechText(text));
   if (segments.length === 0) return { steps: [] };
   const pages = [{ slideIndex: 0, title: REPLY_TITLE, segments }];

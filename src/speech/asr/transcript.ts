@@ -1,7 +1,7 @@
 /** Puts a text together from the results of a recognition, each of which tells anew what was said so far. */
 import { asText, isRecord } from '../../shared/looseValues.ts';
 
-export interface Transcript {
+interface Transcript {
   /** Takes a result as it came; `connection` counts the connections, whose times all start at zero. */
   read: (result: string, connection: number) => void;
   /** What stays as it is. */

@@ -50,7 +50,7 @@ interface CloneEvents {
   error: { code: number; message: unknown } | null;
 }
 
-export function parseCloneSse(answer: string): CloneEvents {
+function parseCloneSse(answer: string): CloneEvents {
   const events: CloneEvents = { chunks: [], error: null };
   let data: string[] = [];
   for (const line of [...answer.split(/\r\n|\r|\n/), '']) {

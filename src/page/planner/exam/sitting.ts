@@ -3,7 +3,7 @@ import { createSignal } from 'solid-js';
 import type { ExamMap, ExamPaper } from '../../../shared/records/exam.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 
-export type ExamPhase = 'loading' | 'confirm' | 'paper' | 'grading' | 'result' | 'failed';
+type ExamPhase = 'loading' | 'confirm' | 'paper' | 'grading' | 'result' | 'failed';
 
 type Answers = Record<number, string>;
 

@@ -13,7 +13,7 @@ export interface VoiceGroup {
 }
 
 /** The voices that only this user, or only the service, knows. */
-export interface OwnVoices {
+interface OwnVoices {
   cloned?: readonly CustomVoice[];
   builtin?: readonly BuiltinVoice[];
 }

@@ -3,7 +3,7 @@ import type { SegmentPosition } from '../../../shared/playback/position.ts';
 import type { PlaybackStep } from '../../../shared/playback/script.ts';
 import { createQueue } from '../../ui/queue.ts';
 
-export interface PlaybackScene extends SegmentPosition {
+interface PlaybackScene extends SegmentPosition {
   /** Names the script, so that a position in an edited lecture counts only while its sentences are as many as before. */
   signature: string;
 }
@@ -24,7 +24,7 @@ export function sceneSignature(steps: readonly PlaybackStep[]): string {
     .join('>');
 }
 
-export function parseScenePosition(stored: unknown): PlaybackScene | null {
+function parseScenePosition(stored: unknown): PlaybackScene | null {
   const { signature, step, page, segment } = (stored ?? {}) as Partial<PlaybackScene>;
   const isPlace = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0;
   if (typeof signature !== 'string' || !signature) return null;

@@ -24,7 +24,7 @@ export interface CallPartner {
   reply: (text: string) => Promise<string | Speech>;
 }
 
-export type CallState = 'listening' | 'thinking' | 'speaking';
+type CallState = 'listening' | 'thinking' | 'speaking';
 
 export function createTurnTaking(partner: CallPartner) {
   const [state, setState] = createSignal<CallState>('listening');
