@@ -29,6 +29,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
   const conversation = createConversation(scope, learning);
   const call = createVoiceCall({
     agentId: () => learningState().session?.agent_id ?? null,
+    greeting: conversation.lectureInCall,
     reply: conversation.answerInCall,
   });
   const isOpen = () => scope.leftPanel() === 'lesson';

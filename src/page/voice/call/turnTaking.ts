@@ -13,8 +13,8 @@ const MAX_REPLY_RESUMES = 2;
 
 /** Who is at the other end. */
 export interface CallPartner {
-  /** Said when the call begins; empty for nothing. */
-  greeting?: () => string;
+  /** Heard when the call begins; empty for nothing. */
+  greeting?: () => string | Speech;
   /** Whose voice speaks. */
   agentId: () => number | null;
   /**
@@ -149,7 +149,7 @@ export function createTurnTaking(partner: CallPartner) {
     /** From now on the user is heard. */
     listen(): void {
       checks = setInterval(check, CHECK_EVERY_MS);
-      say(partner.greeting?.().trim() ?? '', takeTurn());
+      say(partner.greeting?.() ?? '', takeTurn());
     },
     hear(peak: number, ms: number): void {
       words.hear(peak);
