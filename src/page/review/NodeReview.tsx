@@ -2,6 +2,7 @@ import { Match, Show, Switch } from 'solid-js';
 import type { RecallDueItem } from '../../shared/records/recall.ts';
 import { RecallGradeLine } from '../talks/recall/RecallGradeLine.tsx';
 import { Chip } from '../ui/Chip.tsx';
+import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import type { NodeRound } from './nodeRound.ts';
 
 interface NodeReviewProps {
@@ -41,6 +42,8 @@ export function NodeReview(props: NodeReviewProps) {
 
 function Item(props: NodeReviewProps & { item: RecallDueItem }) {
   const { round } = props;
+  const isNarrow = useNarrowScreen();
+  const talkPlace = () => (isNarrow() ? '「回想」那一格' : '左边那一格');
   const isLast = () => round.index() === round.items().length - 1;
   const next = () => round.moveTo(round.index() + 1);
   return (
@@ -55,7 +58,7 @@ function Item(props: NodeReviewProps & { item: RecallDueItem }) {
         <Switch
           fallback={
             <>
-              <p>这个节点讲了什么、它下面挂着哪些分支，一条一条说给左边那一格听。</p>
+              <p>这个节点讲了什么、它下面挂着哪些分支，一条一条说给{talkPlace()}听。</p>
               <div class="round-actions">
                 <button type="button" class="btn btn-primary" onClick={() => props.onStart()}>
                   开始回想
@@ -68,7 +71,7 @@ function Item(props: NodeReviewProps & { item: RecallDueItem }) {
           }
         >
           <Match when={props.isRecalling}>
-            <p>回想在左边那一格里进行：讲到哪一条，画布上就把那一条亮出来。</p>
+            <p>回想在{talkPlace()}里进行：讲到哪一条，画布上就把那一条亮出来。</p>
             <Show when={!props.isTalkOpen}>
               <button type="button" class="btn btn-primary" onClick={() => props.onStart()}>
                 继续回想

@@ -9,6 +9,7 @@ import { Composer } from '../panel/Composer.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
 import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
+import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import { clipOneLine } from '../ui/text.ts';
 import { useVoiceInput } from '../voice/useVoiceInput.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
@@ -64,6 +65,9 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
   let box: HTMLTextAreaElement | undefined;
   const voice = useVoiceInput({ readDraft: draft, writeDraft: setDraft, focusInput: () => box?.focus() });
   const kind = () => props.subject?.kind ?? 'card';
+  const isNarrow = useNarrowScreen();
+  /** On a phone the review lies behind this panel. */
+  const first = () => `先${isNarrow() ? '' : '在右边'}复习到一个知识点或一张卡`;
 
   createEffect(on([questions.ids, () => props.isOpen], voice.finish));
 
@@ -84,9 +88,7 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
       <ChatList follows={[thread()?.length, asking.busy, syncing.busy, report(), props.isOpen]}>
         <Show when={(thread()?.length === 0 && !questions.asked()) || !props.subject}>
           <p class="question-hint">
-            {props.subject
-              ? EMPTY_TEXTS[kind()]
-              : '先在右边复习到一个知识点或一张卡，这里就列出针对它问过的问题。'}
+            {props.subject ? EMPTY_TEXTS[kind()] : `${first()}，这里就列出针对它问过的问题。`}
           </p>
         </Show>
         <For each={thread()}>{(message) => <Message {...message} />}</For>
@@ -122,7 +124,7 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
             <p class="question-subject" title={props.subject?.title}>
               {props.subject
                 ? `当前提问对象： ${clipOneLine(props.subject.title, TITLE_CHARS)}`
-                : '先在右边复习到一个知识点或一张卡，再回来提问。'}
+                : `${first()}，再回来提问。`}
             </p>
           </>
         }

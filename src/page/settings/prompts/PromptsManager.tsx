@@ -5,6 +5,7 @@ import { createActions } from '../../ui/actions.ts';
 import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
+import { useNarrowScreen } from '../../ui/narrowScreen.ts';
 import { hasDraft } from './drafts.ts';
 import { PromptBlockEditor } from './PromptBlockEditor.tsx';
 
@@ -15,6 +16,7 @@ const PROMPT_MODULE_LABELS: Record<string, string> = {
 
 /** Every prompt in the order in which its blocks are joined; the blocks that may be changed can be edited. */
 export function PromptsManager() {
+  const isNarrow = useNarrowScreen();
   const groups = createHostData('prompts', () => desktopAPI.prompts.groups());
   const [chosenId, setChosenId] = createSignal<string>();
   const selectedId = () => chosenId() ?? groups()?.[0]?.specs[0]?.id;
@@ -31,7 +33,7 @@ export function PromptsManager() {
 
   return (
     <div class="prompts-manager">
-      <p>左边选一条提示词，右边按拼接顺序逐段改正文。</p>
+      <p>{isNarrow() ? '上面选一条提示词，下面' : '左边选一条提示词，右边'}按拼接顺序逐段改正文。</p>
       <ErrorLine text={changes.error || groups.error || blueprint.error} />
       <div class="settings-columns">
         <nav class="settings-list sheet" aria-label="提示词清单">
