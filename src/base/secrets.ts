@@ -4,10 +4,11 @@
  * replaced, so a keyring that appears or returns later takes nothing away.
  */
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
-import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { Entry } from '@napi-rs/keyring';
 import { log } from '../shared/log.ts';
 import { userDataPath } from './paths.ts';
+import { replaceFile } from './replaceFile.ts';
 
 /** Opens every sealed text; a multiple of three bytes, so that it shows as the same beginning in base64. */
 const MARK = Buffer.from('QVSEC1');
@@ -96,12 +97,7 @@ function readFileKey(): SealingKey | null {
 
 function createFileKey(): SealingKey {
   const bytes = randomBytes(KEY_BYTES);
-  const path = userDataPath('secrets.key');
-  const file = openSync(`${path}.new`, 'w', 0o600);
-  writeSync(file, bytes.toString('base64'));
-  fsyncSync(file);
-  closeSync(file);
-  renameSync(`${path}.new`, path);
+  replaceFile(userDataPath('secrets.key'), bytes.toString('base64'), 0o600);
   fileKey = sealingKey(bytes);
   return fileKey;
 }

@@ -2,10 +2,11 @@
  * The self-signed certificate of the web server. Phones give a page the microphone over HTTPS only; the certificate
  * names every address of this computer, so a new address means a new certificate.
  */
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createSecureContext } from 'node:tls';
 import { userDataDir } from '../base/paths.ts';
+import { replaceFile } from '../base/replaceFile.ts';
 import { log } from '../shared/log.ts';
 import { listLanIPv4 } from './addresses.ts';
 
@@ -76,11 +77,4 @@ async function createCertificate(addresses: string[]): Promise<TlsCertificate> {
     ],
   });
   return { key: pems.private, cert: pems.cert };
-}
-
-/** A crash leaves the old file or the new one, and the mode holds from the first byte on. */
-function replaceFile(path: string, text: string, mode?: number): void {
-  const temporary = `${path}.new`;
-  writeFileSync(temporary, text, { mode });
-  renameSync(temporary, path);
 }

@@ -79,7 +79,7 @@ export function revertPromptBlock(blockId: string): void {
   overrides = left;
 }
 
-/** Gives the number of edits removed. A block that another specification shares loses its edit there too. */
+/** Gives the number of edits removed. A block that another prompt shares loses its edit there too. */
 export function revertPromptSpec(specId: string): number {
   const spec = findPromptSpec(specId);
   const edited = spec ? allPromptBlocks(spec).filter(({ id }) => getPromptOverrides().has(id)) : [];

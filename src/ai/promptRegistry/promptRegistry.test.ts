@@ -150,7 +150,7 @@ describe('edits', () => {
     expect(buildSystemPrompt('test.lesson')).toContain('1. 讲清楚。');
   });
 
-  it('reverts one block or a whole specification', () => {
+  it('reverts one block or a whole prompt', () => {
     set('rules', '新');
     set('turn.closing', '{{count}}{{name}}');
     const summary = () => groupPromptSpecsByModule()[0]!.specs.find(({ id }) => id === 'test.lesson');

@@ -1,4 +1,4 @@
-/** Renders a specification's system and user message with the user's edits in force. */
+/** Renders a prompt's system and user message with the user's edits in force. */
 import type { PromptBlock } from '../../shared/records/prompt.ts';
 import { type PromptValues, renderPromptBlocks } from './blocks.ts';
 import { getPromptOverrides, resolvePromptBlocks } from './overrides.ts';

@@ -1,5 +1,5 @@
 /**
- * Reads a prompt file: the Markdown text of a specification, as it is sent, with a comment line before each block.
+ * Reads a prompt file: its Markdown text, as it is sent, with a comment line before each block.
  *
  *   <!-- scope | task-rules | 一、任务与内容范围 | why the block is there -->
  *   <!-- turn.quote | protocol | 他指着的那一句原文 | why | when: quote -->

@@ -1,4 +1,4 @@
-/** Every prompt specification of the program, by id. The prompt libraries add theirs when they are loaded. */
+/** Every prompt of the program, by id. The prompt libraries add theirs when they are loaded. */
 import type { PromptSpec } from '../../shared/records/prompt.ts';
 
 const specs = new Map<string, PromptSpec>();

@@ -1,6 +1,7 @@
 import { Match, Show, Switch } from 'solid-js';
 import { CardQuestion } from './CardQuestion.tsx';
 import type { CardRound } from './cardRound.ts';
+import { RoundDone } from './RoundDone.tsx';
 
 /** The second half of the review panel: the card that is asked, or what comes before and after a round. */
 export function CardReview(props: { round: CardRound }) {
@@ -21,33 +22,26 @@ export function CardReview(props: { round: CardRound }) {
         )}
       </Match>
       <Match when={round.cards().length > 0}>
-        <RoundDone round={round} />
+        <CardsDone round={round} />
       </Match>
     </Switch>
   );
 }
 
-function RoundDone(props: { round: CardRound }) {
+function CardsDone(props: { round: CardRound }) {
   const { round } = props;
   const forgotten = () => round.graded().filter(({ rating }) => rating === 1).length;
   return (
-    <div class="empty-state">
-      <span class="round-done">🎉</span>
-      <h3>{round.node() ? '这个知识点的闪卡已复习完' : '本轮到期卡片已全部复习'}</h3>
-      <p>
-        本轮复习 {round.graded().length} 张，其中 {forgotten()} 张标记为「忘记」。
-      </p>
-      <div class="round-actions">
-        <Show when={round.graded().length > 0}>
-          <button type="button" class="btn" onClick={() => round.moveTo(round.cards().length - 1)}>
-            回看本轮卡片
-          </button>
-        </Show>
-        <button type="button" class="btn btn-primary" onClick={() => round.load()}>
-          {round.node() ? '再复习一遍' : '再查一次到期'}
-        </button>
-      </div>
-    </div>
+    <RoundDone
+      title={round.node() ? '这个知识点的闪卡已复习完' : '本轮到期卡片已全部复习'}
+      hasAnswers={round.graded().length > 0}
+      lookBack="回看本轮卡片"
+      onLookBack={() => round.moveTo(round.cards().length - 1)}
+      again={round.node() ? '再复习一遍' : '再查一次到期'}
+      onAgain={() => round.load()}
+    >
+      本轮复习 {round.graded().length} 张，其中 {forgotten()} 张标记为「忘记」。
+    </RoundDone>
   );
 }
 

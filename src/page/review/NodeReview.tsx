@@ -4,6 +4,7 @@ import { RecallGradeLine } from '../talks/recall/RecallGradeLine.tsx';
 import { Chip } from '../ui/Chip.tsx';
 import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import type { NodeRound } from './nodeRound.ts';
+import { RoundDone } from './RoundDone.tsx';
 
 interface NodeReviewProps {
   round: NodeRound;
@@ -34,7 +35,7 @@ export function NodeReview(props: NodeReviewProps) {
         )}
       </Match>
       <Match when={round.items().length > 0}>
-        <RoundDone round={round} />
+        <NodesDone round={round} />
       </Match>
     </Switch>
   );
@@ -121,27 +122,20 @@ function sourceLabel({ mindmap_title, parent_title }: RecallDueItem): string {
   return `来自 · ${mindmap_title} · ${place}`;
 }
 
-function RoundDone(props: { round: NodeRound }) {
+function NodesDone(props: { round: NodeRound }) {
   const { round } = props;
   const forgotten = () => [...round.grades().values()].filter(({ rating }) => rating === 1).length;
   return (
-    <div class="empty-state">
-      <span class="round-done">🎉</span>
-      <h3>本轮到期知识点已全部回想</h3>
-      <p>
-        本轮回想 {round.grades().size} 个，其中 {forgotten()} 个判成「忘记」。
-      </p>
-      <div class="round-actions">
-        <Show when={round.grades().size > 0}>
-          <button type="button" class="btn" onClick={() => round.moveTo(round.items().length - 1)}>
-            回看本轮知识点
-          </button>
-        </Show>
-        <button type="button" class="btn btn-primary" onClick={round.load}>
-          再查一次到期
-        </button>
-      </div>
-    </div>
+    <RoundDone
+      title="本轮到期知识点已全部回想"
+      hasAnswers={round.grades().size > 0}
+      lookBack="回看本轮知识点"
+      onLookBack={() => round.moveTo(round.items().length - 1)}
+      again="再查一次到期"
+      onAgain={() => round.load()}
+    >
+      本轮回想 {round.grades().size} 个，其中 {forgotten()} 个判成「忘记」。
+    </RoundDone>
   );
 }
 

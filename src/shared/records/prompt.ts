@@ -9,7 +9,7 @@ export interface ChatMessage {
 export type PromptKind = 'persona' | 'task-rules' | 'protocol' | 'output-contract' | 'style';
 
 export interface PromptBlock {
-  /** The specification's id, a point and the block's name; the key of a user's edit. */
+  /** The prompt's id, a point and the block's name; the key of a user's edit. */
   id: string;
   label: string;
   kind: PromptKind;

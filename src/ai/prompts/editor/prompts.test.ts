@@ -56,7 +56,7 @@ const [system, user] = [0, 1].map((index) => (messages: ChatMessage[]) => messag
   (messages: ChatMessage[]) => string,
 ];
 
-it('has every specification with all its blocks, none of them empty', () => {
+it('has every prompt with all its blocks, none of them empty', () => {
   const counts = groupPromptSpecsByModule()[0]!.specs.map(({ id, blockCount }) => [id, blockCount]);
   expect(Object.fromEntries(counts)).toEqual({
     'ai.ask': 16,

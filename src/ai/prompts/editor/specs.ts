@@ -1,4 +1,4 @@
-/** The fourteen prompt specifications of the map editor. Their texts lie in the Markdown files beside this one. */
+/** The fourteen prompts of the map editor. Their texts lie in the Markdown files beside this one. */
 import type { PromptBlock, PromptSpec } from '../../../shared/records/prompt.ts';
 import { joinPromptBlocks } from '../../promptRegistry/blocks.ts';
 import { readPromptSpec } from '../../promptRegistry/specFile.ts';
@@ -47,7 +47,7 @@ const SAME_RULES = {
   simulation: DECK_WRITERS.map((name) => `ai.${name}.simulation_rules`),
 };
 
-/** These touch the rules of a family without being its place in their specification. */
+/** These touch the rules of a family without being its place in their prompt. */
 const ALSO_TOUCH: Record<string, string[][]> = {
   'ai.ask.content_principles': [SAME_RULES.script],
   'ai.correct.page_structure': [SAME_RULES.script, SAME_RULES.body],
@@ -101,7 +101,7 @@ export const EDITOR_SPECS: PromptSpec[] = [
 
 registerPromptSpecs(EDITOR_SPECS);
 
-/** The system texts as shipped, by the specification's alias or short name. */
+/** The system texts as shipped, by the prompt's alias or short name. */
 export const SYSTEM_PROMPTS: Record<string, string> = Object.fromEntries(
   EDITOR_SPECS.map((spec) => [spec.factoryAlias ?? spec.id.slice('ai.'.length), joinPromptBlocks(spec)]),
 );
@@ -112,7 +112,7 @@ function editorSpec(name: string, title: string, file: string, callSite: string)
 }
 
 /**
- * The specification, and its variant for calls that bring retrieved documents: the very same blocks, then rules on the
+ * The prompt, and its variant for calls that bring retrieved documents: the very same blocks, then rules on the
  * documents. So an edit of a shared block holds in both.
  */
 function withRetrieval(base: PromptSpec, title: string, file: string): [PromptSpec, PromptSpec] {

@@ -1,0 +1,34 @@
+import { type JSX, Show } from 'solid-js';
+
+interface RoundDoneProps {
+  title: string;
+  /** How it went. */
+  children: JSX.Element;
+  lookBack: string;
+  onLookBack: () => void;
+  /** Something was answered that can be looked at again. */
+  hasAnswers: boolean;
+  again: string;
+  onAgain: () => void;
+}
+
+/** The end of a round: the way back into it, and the next one. */
+export function RoundDone(props: RoundDoneProps) {
+  return (
+    <div class="empty-state">
+      <span class="round-done">🎉</span>
+      <h3>{props.title}</h3>
+      <p>{props.children}</p>
+      <div class="round-actions">
+        <Show when={props.hasAnswers}>
+          <button type="button" class="btn" onClick={props.onLookBack}>
+            {props.lookBack}
+          </button>
+        </Show>
+        <button type="button" class="btn btn-primary" onClick={props.onAgain}>
+          {props.again}
+        </button>
+      </div>
+    </div>
+  );
+}
