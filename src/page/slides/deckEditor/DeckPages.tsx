@@ -1,4 +1,5 @@
 import { createEffect, Index, on } from 'solid-js';
+import { firstClick } from '../../ui/firstClick.ts';
 import type { DeckDraft } from './deckDraft.ts';
 
 /** The pages as tabs: one stop of the Tab key, with the arrow keys to go from page to page. */
@@ -70,7 +71,12 @@ export function DeckToolbar(props: { draft: DeckDraft }) {
         后移 →
       </button>
       <span class="deck-toolbar-spacer" />
-      <button type="button" class="btn btn-small btn-danger deck-tool deck-tool-danger" onClick={remove}>
+      <button
+        type="button"
+        class="btn btn-small btn-danger deck-tool deck-tool-danger"
+        onClick={firstClick(remove)}
+        onKeyDown={(event) => event.repeat && event.preventDefault()}
+      >
         {deleteArmed() ? '确认删除本页' : '删除本页'}
       </button>
     </div>
