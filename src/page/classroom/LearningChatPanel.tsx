@@ -2,6 +2,7 @@ import './classroom.css';
 import GraduationCap from 'lucide-solid/icons/graduation-cap';
 import { createEffect, createMemo, on, onCleanup, Show } from 'solid-js';
 import { SidePanel } from '../panel/SidePanel.tsx';
+import { lectureInCall } from '../slides/playback/lectureSpeech.ts';
 import { VoiceCallBar } from '../voice/call/VoiceCallBar.tsx';
 import { createVoiceCall } from '../voice/call/voiceCall.ts';
 import type { Workspace } from '../workspace/workspace.ts';
@@ -29,7 +30,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
   const conversation = createConversation(scope, learning);
   const call = createVoiceCall({
     agentId: () => learningState().session?.agent_id ?? null,
-    greeting: conversation.lectureInCall,
+    greeting: () => lectureInCall(scope.playback),
     reply: conversation.answerInCall,
   });
   const isOpen = () => scope.leftPanel() === 'lesson';

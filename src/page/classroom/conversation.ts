@@ -125,8 +125,6 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
       await reloadMessages();
     },
 
-    /** A lecture that is playing when a voice call begins can be talked over like an answer. */
-    lectureInCall: () => (playback.active() && !playback.paused() ? lectureSpeech(playback) : ''),
     /** What is said in a voice call. The answer is the lecture that it brings. */
     async answerInCall(spoken: string): Promise<Speech | string> {
       const answer = await ask(spoken);

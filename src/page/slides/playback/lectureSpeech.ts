@@ -26,3 +26,7 @@ export function lectureSpeech({ active, paused, toggle }: PlaybackController): S
     },
   };
 }
+
+/** What a voice call begins with: a lecture that is playing can be talked over like an answer. */
+export const lectureInCall = (playback: PlaybackController): Speech | string =>
+  playback.active() && !playback.paused() ? lectureSpeech(playback) : '';

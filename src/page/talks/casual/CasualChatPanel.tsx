@@ -8,6 +8,7 @@ import { ChatList } from '../../panel/ChatList.tsx';
 import { Composer } from '../../panel/Composer.tsx';
 import { FontSizeStepper, useFontSizeSetting } from '../../panel/FontSizeStepper.tsx';
 import { SidePanel } from '../../panel/SidePanel.tsx';
+import { lectureInCall } from '../../slides/playback/lectureSpeech.ts';
 import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { VoiceCallBar } from '../../voice/call/VoiceCallBar.tsx';
@@ -39,6 +40,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
 
   const voice = useVoiceInput({ readDraft: draft, writeDraft: setDraft, focusInput: () => box.focus() });
   const call = createVoiceCall({
+    greeting: () => lectureInCall(scope.playback),
     agentId: () => session()?.agent_id ?? null,
     async reply(heard) {
       const sent = await chat.send(heard);
