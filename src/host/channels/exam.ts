@@ -9,12 +9,13 @@ import { requireExamId, requireMindmapId } from './arguments.ts';
 export const examHandlers: ChannelGroup<'exam'> = {
   'exam:listMaps': listMaps,
   'exam:start': (mindmapId) => start(requireMindmapId(mindmapId)),
-  'exam:submit': (examId, answers) =>
+  'exam:submit': (examId, answers, collectsCards) =>
     submit(
       requireExamId(examId),
       Array.isArray(answers)
         ? answers.map(({ ordinal, answer }) => ({ ordinal: Number(ordinal), answer: asText(answer) }))
         : [],
+      collectsCards === true,
     ),
   'exam:history': (mindmapId) => listExams(requireMindmapId(mindmapId)),
 };

@@ -126,6 +126,13 @@ it.each([
   expect(await submit(id, [])).toMatchObject({ status: 'graded', total });
 });
 
+it('collects the new cards with the grades when asked to', async () => {
+  const { id } = await paperOf(1);
+  engine.model.answer = () => ({ grades: [{ ordinal: 1, score: 5, card }] });
+  const { answers } = await submit(id, [], true);
+  expect(dumpDatabase().flashcards!.at(-1)).toMatchObject({ id: answers[0]!.card_id, collected: 1 });
+});
+
 it.each<[string, unknown]>([
   ['prose', '抱歉，我不能批改。'],
   ['no grades', { grades: [] }],

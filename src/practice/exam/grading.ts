@@ -7,7 +7,12 @@ import { examGrade } from '../../ai/prompts/learning/exam.ts';
 import { broadcast } from '../../base/events.ts';
 import { joinWork } from '../../base/joinWork.ts';
 import { validateCards } from '../../cards/validateCards.ts';
-import { insertFlashcard, latestLearningContext, updateFlashcard } from '../../db/cards/flashcards.ts';
+import {
+  insertFlashcard,
+  latestLearningContext,
+  setFlashcardsCollected,
+  updateFlashcard,
+} from '../../db/cards/flashcards.ts';
 import { getDatabase } from '../../db/index.ts';
 import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '../../db/practice/exams.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
@@ -18,10 +23,14 @@ import { type ExamMaterial, examMaterial } from './material.ts';
 
 const papersBeingGraded = new Map<number, Promise<ExamPaper>>();
 
-/** Gives the graded paper. One that is graded already stays as it is; one whose grading has failed is graded again. */
+/**
+ * Gives the graded paper. One that is graded already stays as it is; one whose grading has failed is graded again. New
+ * cards are collected with the grades on demand: whoever has asked may be gone by then.
+ */
 export async function submit(
   examId: number,
   answers: readonly Pick<ExamAnswer, 'ordinal' | 'answer'>[],
+  collectsCards = false,
 ): Promise<ExamPaper> {
   return joinWork(papersBeingGraded, examId, async () => {
     const paper = getExam(examId);
@@ -29,7 +38,7 @@ export async function submit(
     if (paper.status === 'graded') return paper;
     handInExam(examId, answers);
     try {
-      return await gradePaper(getExam(examId)!);
+      return await gradePaper(getExam(examId)!, collectsCards);
     } catch (error) {
       failExam(examId, errorMessage(error));
       throw error;
@@ -37,7 +46,10 @@ export async function submit(
   });
 }
 
-async function gradePaper({ id, mindmap_id, answers }: ExamPaper): Promise<ExamPaper> {
+async function gradePaper(
+  { id, mindmap_id, answers }: ExamPaper,
+  collectsCards: boolean,
+): Promise<ExamPaper> {
   const nodeIds = new Set(answers.flatMap(({ node_id }) => node_id ?? []));
   const nodes = [...nodeIds].map(examMaterial);
   const title = '考试 · 批改';
@@ -66,6 +78,12 @@ async function gradePaper({ id, mindmap_id, answers }: ExamPaper): Promise<ExamP
   const grades = getDatabase().transaction(() => {
     const written = matched.map((grade, index) => withCard(grade, answers[index]!, mindmap_id, nodes));
     saveExamGrades(id, written, total);
+    if (collectsCards) {
+      setFlashcardsCollected(
+        written.flatMap(({ card_id }) => card_id ?? []),
+        true,
+      );
+    }
     return written;
   })();
   const scored = grades.filter(({ score }) => score !== null).length;

@@ -64,26 +64,17 @@ export function createSitting(mindmapId: number) {
       step('grading', 'paper', async () => {
         const { id, answers: questions } = paper()!;
         const texts = questions.map(({ ordinal }) => ({ ordinal, answer: answers()[ordinal] ?? '' }));
-        const graded = await desktopAPI.exam.submit(id, texts);
+        // The learner is told that new cards will come up in review, and only collected ones do.
+        const graded = await desktopAPI.exam.submit(id, texts, true);
         written.delete(id);
         setGradedPapers((before) => [graded, ...before]);
         show(graded, 'result');
-        await collectCards(graded);
       }),
     showLastResult: () => show(gradedPapers()[0]!, 'result'),
   };
 }
 
 export type Sitting = ReturnType<typeof createSitting>;
-
-/** The learner is told that they will come up in review, and only collected cards do. */
-async function collectCards({ answers }: ExamPaper): Promise<void> {
-  const cards = answers.flatMap(({ card_id }) => card_id ?? []);
-  if (cards.length === 0) return;
-  await desktopAPI.review
-    .setCollected(cards, true)
-    .catch((cause) => console.error('Failed to collect the cards of an exam:', cause));
-}
 
 const answersByOrdinal = (paper: ExamPaper): Answers =>
   Object.fromEntries(paper.answers.map(({ ordinal, answer }) => [ordinal, answer]));
