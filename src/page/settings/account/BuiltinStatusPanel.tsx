@@ -29,7 +29,13 @@ export function BuiltinStatusPanel() {
     <>
       <Show
         when={status()?.signed_in && status()}
-        fallback={<p class="well builtin-pending">{status()?.identity_note ?? '正在连接内置AI服务…'}</p>}
+        fallback={
+          <p class="well builtin-pending">
+            <Show when={status()?.identity_note} fallback="正在连接内置AI服务…">
+              {(note) => `${note()}也可以在「服务来源」里改选「自定义AI服务」，用自己的模型。`}
+            </Show>
+          </p>
+        }
       >
         {(account) => (
           <>
