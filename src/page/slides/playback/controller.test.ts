@@ -23,6 +23,8 @@ const turn: PlaybackRequest = { text: '', changes: [{ nodeId: 1 }], source: 'sli
 const settings = new Map<string, unknown>();
 let speech: { ready: boolean; config: () => Promise<unknown>; audioSrc: (text: string) => Promise<unknown> };
 let heard: string[];
+/** Made ahead. */
+let warmed: string[];
 let sound: ((outcome: PlayOutcome) => void) | null;
 let mm: ReturnType<typeof createMindmapStore>;
 let canvas: ReturnType<typeof createLectureCanvas>;
@@ -32,6 +34,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   settings.clear();
   heard = [];
+  warmed = [];
   sound = null;
   speech = {
     ready: true,
@@ -49,7 +52,10 @@ beforeEach(() => {
         speech.ready = enabled;
       },
       audioSrc: (text: string) => speech.audioSrc(text),
-      warm: async () => true,
+      warm: async (text: string) => {
+        warmed.push(text);
+        return true;
+      },
     },
     web: { getAccessInfo: async () => ({ port: 1 }) },
   });
@@ -96,6 +102,18 @@ const endSound = async (outcome: PlayOutcome = 'played') => {
 };
 
 describe('a lecture', () => {
+  it('has its sound made ahead no further than somebody may listen', async () => {
+    const long = Array.from({ length: 100 }, (_, i) => `第${i}句。`);
+    mm.setNodes(keyed([testNode({ id: 1, title: '根', description: serializeDeck([slide(...long)]) })]));
+    await playback.playBranch('1');
+    await pass(OPENING_MS);
+    const before = warmed.length;
+    expect(before).toBeLessThan(50);
+    await endSound();
+    await pass(GAP_MS);
+    expect(warmed.slice(before)).toEqual([long[before]]);
+  });
+
   it('shows the map, goes to each card, and lights what it says', async () => {
     expect(await playback.playBranch('1')).toBe(true);
     expect(canvas.calls).toEqual([['playbackOverview']]);

@@ -3,6 +3,8 @@ import { createSignal } from 'solid-js';
 import { speechAddress } from '../../voice/speechAddress.ts';
 
 const WARM_WORKERS = 4;
+/** So many sentences ahead of the one being heard; speech that nobody comes to listen to costs money all the same. */
+const WARM_AHEAD = 40;
 /** In a row; then a worker gives up. */
 const WARM_FAILURE_LIMIT = 4;
 
@@ -16,6 +18,9 @@ export function createNarration() {
   /** Sentences that the warm-up has dealt with, whether they got their audio or not. */
   let handled = new Set<number>();
   let warmUp = {};
+  let heard = 0;
+  /** Wakes the workers that are far enough ahead. */
+  let resting: (() => void)[] = [];
 
   function addressOf(sentence: string): Promise<string> {
     const known = addresses.get(sentence);
@@ -42,6 +47,7 @@ export function createNarration() {
 
   function stopWarmUp(): void {
     warmUp = {};
+    resting = [];
     setVoiceTotal(0);
     setVoiceReadyTo(0);
   }
@@ -71,9 +77,10 @@ export function createNarration() {
       forget();
     },
 
-    /** Has the audio made from a sentence on to the end. */
+    /** Has the audio made from a sentence on, as far ahead as is needed. */
     warmFrom(start: number): void {
       stopWarmUp();
+      heard = start;
       const own = warmUp;
       let next = start;
       let ready = start;
@@ -84,6 +91,10 @@ export function createNarration() {
       const work = async () => {
         let failures = 0;
         while (warmUp === own && next < sentences.length) {
+          if (next > heard + WARM_AHEAD) {
+            await new Promise<void>((wake) => resting.push(wake));
+            continue;
+          }
           const index = next++;
           const sentence = sentences[index]!;
           if (!handled.has(index) && !addresses.has(sentence)) {
@@ -99,6 +110,11 @@ export function createNarration() {
         }
       };
       for (let i = 0; i < WARM_WORKERS; i++) void work();
+    },
+    /** The lecture has come to a sentence, and the warm-up goes on with it. */
+    follow(index: number): void {
+      heard = index;
+      for (const wake of resting.splice(0)) wake();
     },
     stopWarmUp,
   };

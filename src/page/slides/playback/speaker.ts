@@ -70,6 +70,7 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
     /** Whether a sentence was heard to its end. */
     async hear(run: Run, sentences: readonly string[], index: number): Promise<boolean> {
       const sentence = sentences[index]!;
+      narration.follow(index);
       const asked = narration.addressOf(sentence);
       for (const next of sentences.slice(index + 1, index + 1 + AUDIO_PREFETCH_AHEAD)) {
         narration.addressOf(next).catch(() => {});
