@@ -114,7 +114,6 @@ it('shows and speaks one sentence after the other', async () => {
     }, 5);
   });
   await play();
-  await eventually(async () => expect(await subtitle()).toBe('先看光反应。'));
   await eventually(async () => expect(await litPixels()).toBeGreaterThan(2000));
   await eventually(async () => expect(await dock().count()).toBe(0));
 

@@ -1,10 +1,10 @@
 /** Starts work that makes no sense twice at a time. Whoever asks for the same meanwhile joins it. */
-export function joinWork<T>(
-  underWay: Map<number, Promise<T>>,
-  id: number,
+export function joinWork<Key, T>(
+  underWay: Map<Key, Promise<T>>,
+  key: Key,
   work: () => Promise<T>,
 ): Promise<T> {
-  const promise = underWay.get(id) ?? work().finally(() => underWay.delete(id));
-  underWay.set(id, promise);
+  const promise = underWay.get(key) ?? work().finally(() => underWay.delete(key));
+  underWay.set(key, promise);
   return promise;
 }

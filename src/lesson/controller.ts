@@ -2,6 +2,7 @@
 
 import { limits } from '../ai/prompts/limits.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
+import { joinWork } from '../base/joinWork.ts';
 import { isPrepared, prepare } from '../course/preparer.ts';
 import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
@@ -40,11 +41,7 @@ export async function startSession(sessionId: number, { resume = false } = {}): 
   if (resume) return resumeSession(session, lesson);
   requireOpenSession(sessionId);
   getDefaultProvider();
-  const opening =
-    openings.get(sessionId) ??
-    openLesson(sessionId, lesson, '开始上课').finally(() => openings.delete(sessionId));
-  openings.set(sessionId, opening);
-  return opening;
+  return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, '开始上课'));
 }
 
 /** Each lesson has a class of its own: one that is open is gone on with, else a new one begins. */

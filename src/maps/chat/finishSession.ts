@@ -1,9 +1,11 @@
 /** Files what a casual chat has made clear into its map: the messages since the last time, and only those. */
+
 import { askModel } from '../../ai/askModel.ts';
 import { guardProposalMermaid } from '../../ai/deckMermaidGuard.ts';
 import { casualFinish } from '../../ai/prompts/learning/casualChat.ts';
 import { MARKERS } from '../../ai/prompts/learning/markers.ts';
 import { getDefaultProvider } from '../../ai/providers.ts';
+import { joinWork } from '../../base/joinWork.ts';
 import { updateCasualSession } from '../../db/casualSessions.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
 import { log } from '../../shared/log.ts';
@@ -35,11 +37,7 @@ const underWay = new Map<number, Promise<CasualFiling>>();
 
 /** Asked for on two devices at once, the same messages are filed once. */
 export function finishSession(sessionId: number): Promise<CasualFiling> {
-  const running = underWay.get(sessionId);
-  if (running) return running;
-  const filing = fileMessages(requireCasualSession(sessionId)).finally(() => underWay.delete(sessionId));
-  underWay.set(sessionId, filing);
-  return filing;
+  return joinWork(underWay, sessionId, () => fileMessages(requireCasualSession(sessionId)));
 }
 
 async function fileMessages(session: CasualSession): Promise<CasualFiling> {

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { open, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { joinWork } from '../../base/joinWork.ts';
 import { userDataDir } from '../../base/paths.ts';
 import { readTtsConfig } from '../../endpoints/ttsSettings.ts';
 import { log } from '../../shared/log.ts';
@@ -26,11 +27,7 @@ export function ttsCacheDir(): string {
 export function spokenFile(text: string, voice: string | null): Promise<string> {
   const speaker = resolveTtsProvider(withVoiceOverride(readTtsConfig(), voice));
   const key = `${speaker.provider.namespace(speaker.credentials)}|${text}`;
-  const running = ttsInFlight.get(key);
-  if (running) return running;
-  const run = makeFile(ttsCachePath(key), speaker, text).finally(() => ttsInFlight.delete(key));
-  ttsInFlight.set(key, run);
-  return run;
+  return joinWork(ttsInFlight, key, () => makeFile(ttsCachePath(key), speaker, text));
 }
 
 function ttsCachePath(key: string): string {
