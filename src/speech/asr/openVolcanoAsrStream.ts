@@ -1,11 +1,7 @@
+import { createAttempts } from './attempts.ts';
 import type { AsrCredentials, AsrStreamHandlers } from './provider.ts';
 import { type StreamProfile, VolcanoAsrStream } from './VolcanoAsrStream.ts';
 import {
-  AsrHandshakeError,
-  asrCredentialsKey,
-  type FailedAttempts,
-  HANDSHAKE_REFUSED,
-  noteFailure,
   probeAsrEndpoints,
   shortResourceId,
   summarizeAttempts,
@@ -18,37 +14,29 @@ const PROFILES: StreamProfile[] = VOLCANO_STREAM_ENDPOINTS.flatMap((endpoint) =>
   VOLCANO_ASR_RESOURCE_IDS.map((tier) => ({ endpoint, tier })),
 );
 
-/** What worked last, by the key of the credentials. */
 const streamProfileCache = new Map<string, StreamProfile>();
+const tryProfiles = createAttempts(PROFILES, labelOf, streamProfileCache);
 
-/** Tries one way after another until the service takes the credentials. */
-export async function openVolcanoAsrStream(
+export function openVolcanoAsrStream(
   credentials: AsrCredentials,
   handlers: AsrStreamHandlers,
   signal: AbortSignal,
 ): Promise<VolcanoAsrStream> {
-  const key = asrCredentialsKey(credentials);
-  const known = streamProfileCache.get(key);
-  const profiles = known ? [known, ...PROFILES.filter((profile) => profile !== known)] : PROFILES;
-  const failures: FailedAttempts = new Map();
-  const refused: StreamProfile[] = [];
-  for (const profile of profiles) {
-    if (signal.aborted) throw new Error('豆包流式识别已中止');
-    const stream = new VolcanoAsrStream(credentials, profile, handlers, signal);
-    try {
+  return tryProfiles(
+    credentials,
+    async (profile) => {
+      if (signal.aborted) throw new Error('豆包流式识别已中止');
+      const stream = new VolcanoAsrStream(credentials, profile, handlers, signal);
       await stream.ready;
-      streamProfileCache.set(key, profile);
       return stream;
-    } catch (error) {
-      if (!(error instanceof AsrHandshakeError)) throw error;
-      noteFailure(failures, error.message, labelOf(profile));
-      if (error.message === HANDSHAKE_REFUSED) refused.push(profile);
-    }
-  }
-  const probes = await probeRefused(credentials, refused, signal);
-  const reasons = `WebSocket 这侧：${summarizeAttempts(failures, profiles.length, '组')}`;
-  const lastTried = labelOf(profiles.at(-1)!);
-  throw new Error(`豆包流式语音识别连不上：${[...probes, reasons].join('｜')} (末次试 ${lastTried})`);
+    },
+    async ({ failures, refused, tried }) => {
+      const probes = await probeRefused(credentials, refused, signal);
+      const reasons = `WebSocket 这侧：${summarizeAttempts(failures, tried.length, '组')}`;
+      const lastTried = labelOf(tried.at(-1)!);
+      return `豆包流式语音识别连不上：${[...probes, reasons].join('｜')} (末次试 ${lastTried})`;
+    },
+  );
 }
 
 function labelOf({ endpoint, tier }: StreamProfile): string {

@@ -1,15 +1,11 @@
 /** Recognition by the volcano service: as a stream, or of one utterance. */
 import { randomUUID } from 'node:crypto';
+import { createAttempts } from './attempts.ts';
 import { openVolcanoAsrStream } from './openVolcanoAsrStream.ts';
 import type { AsrCredentials, AsrProvider } from './provider.ts';
 import { readUtterance } from './utterance.ts';
 import { utteranceFrames, volcanoAsrOnce } from './volcanoAsrOnce.ts';
 import {
-  AsrHandshakeError,
-  asrCredentialsKey,
-  type FailedAttempts,
-  HANDSHAKE_REFUSED,
-  noteFailure,
   probeAsrEndpoints,
   shortResourceId,
   summarizeAttempts,
@@ -18,8 +14,8 @@ import {
 
 const VOLCANO_ONESHOT_MAX_SECONDS = 60;
 
-/** What worked last, by the key of the credentials. */
 const oneshotTierCache = new Map<string, string>();
+const tryTiers = createAttempts(VOLCANO_ASR_RESOURCE_IDS, shortResourceId, oneshotTierCache);
 
 export const volcanoAsrProvider: AsrProvider = {
   id: 'volcano',
@@ -40,33 +36,19 @@ export const volcanoAsrProvider: AsrProvider = {
   openStream: openVolcanoAsrStream,
 };
 
-/** Tries one tier after another until the service takes the credentials. */
-async function transcribePcm(
-  credentials: AsrCredentials,
-  pcm: Uint8Array,
-  signal: AbortSignal,
-): Promise<string> {
-  const key = asrCredentialsKey(credentials);
-  const known = oneshotTierCache.get(key);
-  const others = VOLCANO_ASR_RESOURCE_IDS.filter((tier) => tier !== known);
-  const tiers = known ? [known, ...others] : others;
+function transcribePcm(credentials: AsrCredentials, pcm: Uint8Array, signal: AbortSignal): Promise<string> {
   const frames = utteranceFrames(pcm);
-  const failures: FailedAttempts = new Map();
-  const refused: string[] = [];
   let requestId = '';
-  for (const tier of tiers) {
-    requestId = randomUUID();
-    try {
-      const text = await volcanoAsrOnce(credentials, frames, tier, requestId, signal);
-      oneshotTierCache.set(key, tier);
-      return text;
-    } catch (error) {
-      if (!(error instanceof AsrHandshakeError)) throw error;
-      noteFailure(failures, error.message, shortResourceId(tier));
-      if (error.message === HANDSHAKE_REFUSED) refused.push(tier);
-    }
-  }
-  const probes = await probeAsrEndpoints(credentials, 'bigmodel_nostream', refused, signal);
-  const reasons = `WebSocket 这侧：${summarizeAttempts(failures, tiers.length)}`;
-  throw new Error(`豆包语音识别失败：${probes && `${probes}｜`}${reasons} (末次 req ${requestId})`);
+  return tryTiers(
+    credentials,
+    (tier) => {
+      requestId = randomUUID();
+      return volcanoAsrOnce(credentials, frames, tier, requestId, signal);
+    },
+    async ({ failures, refused, tried }) => {
+      const probes = await probeAsrEndpoints(credentials, 'bigmodel_nostream', refused, signal);
+      const reasons = `WebSocket 这侧：${summarizeAttempts(failures, tried.length)}`;
+      return `豆包语音识别失败：${probes && `${probes}｜`}${reasons} (末次 req ${requestId})`;
+    },
+  );
 }
