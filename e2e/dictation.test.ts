@@ -70,8 +70,10 @@ async function openQuestion(page: Page): Promise<void> {
   await correct.click();
 }
 
+/** Only once there is something to dictate into: the page itself may load at its usual speed. */
+let isSlow = false;
 /** Long enough for calls to overtake each other, if they could. */
-const delay = () => new Promise((resolve) => setTimeout(resolve, Math.random() * 600));
+const delay = () => new Promise((resolve) => setTimeout(resolve, isSlow ? Math.random() * 600 : 0));
 
 async function slowConnection(page: Page): Promise<void> {
   await page.routeWebSocket('**/api/socket', (socket) => {
@@ -96,8 +98,10 @@ it.each([
   ['a request for each call', slowRequests],
 ])('brings speech whole and in order over %s, however long each call takes', async (_, slowDown) => {
   const page = await browser.newPage();
+  isSlow = false;
   await slowDown(page);
   await openQuestion(page);
+  isSlow = true;
   const button = page.getByLabel('说一句');
   const draft = page.locator('.prompt-dialog input');
   await button.click();

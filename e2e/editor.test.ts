@@ -74,14 +74,16 @@ async function askAboutCardText(): Promise<void> {
   const middle = await middleOfCanvas();
   while (!(await isText(middle.x, middle.y))) middle.y += 4;
   const reach = async (dx: number, dy: number) => {
-    let steps = 0;
-    while (await isText(middle.x + dx * (steps + 1), middle.y + dy * (steps + 1))) steps++;
-    return steps;
+    let far = 0;
+    for (const step of [32, 4]) {
+      while (await isText(middle.x + dx * (far + step), middle.y + dy * (far + step))) far += step;
+    }
+    return far;
   };
-  const left = middle.x - 4 * (await reach(-4, 0));
-  const right = middle.x + 4 * (await reach(4, 0));
-  const top = middle.y - 4 * (await reach(0, -4));
-  const bottom = middle.y + 4 * (await reach(0, 4));
+  const left = middle.x - (await reach(-1, 0));
+  const right = middle.x + (await reach(1, 0));
+  const top = middle.y - (await reach(0, -1));
+  const bottom = middle.y + (await reach(0, 1));
   await page.mouse.move(left, top + 4);
   await page.mouse.down();
   await page.mouse.move(right + 40, bottom + 40, { steps: 8 });
