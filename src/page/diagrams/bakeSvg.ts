@@ -1,7 +1,7 @@
 import { SHAPES } from './shapes.ts';
 
 /** Diagrams are drawn in dark ink, so they bring their paper along into the dark theme. */
-const PAPER = '#fcfaf4';
+export const PAPER = '#fcfaf4';
 
 /**
  * Makes a rendered diagram stand on its own: proper XML, so that it also loads as a picture, links that open outside, and

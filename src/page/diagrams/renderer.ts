@@ -1,6 +1,7 @@
 /** The diagram renderer, a large package that is loaded when the first diagram or check needs it. */
 import type { Mermaid } from 'mermaid';
 import { errorMessage } from '../../shared/errorMessage.ts';
+import { PAPER } from './bakeSvg.ts';
 
 type DiagramRenderer = Pick<Mermaid, 'render' | 'parse'>;
 
@@ -26,8 +27,11 @@ export function loadDiagramRenderer(): Promise<DiagramRenderer> {
         ...['secure', 'securityLevel', 'startOnLoad', 'maxTextSize', 'suppressErrorRendering', 'maxEdges'],
         ...['htmlLabels', 'themeCSS', 'fontFamily'],
       ],
-      // Some labels of mind maps are placed by their middle but drawn from their start.
-      themeCSS: '.mindmap-node .label[transform^="translate(0,"] text { text-anchor: middle; }',
+      themeCSS: `
+        /* Some labels of mind maps are placed by their middle but drawn from their start. */
+        .mindmap-node .label[transform^="translate(0,"] text { text-anchor: middle; }
+        /* Else the line runs through the words on it. */
+        .edgeLabel rect { opacity: 1; fill: ${PAPER}; }`,
       fontFamily: 'system-ui, -apple-system, "Segoe UI", sans-serif',
       flowchart: natural,
       class: natural,
