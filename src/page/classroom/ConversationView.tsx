@@ -49,8 +49,14 @@ export function ConversationView(props: ConversationViewProps) {
   const lessonId = createMemo(() => learningState().lesson?.id);
   const turnId = createMemo(() => talk().turn?.id);
   createEffect(on([lessonId, turnId], () => setPinned(null)));
-  // Whoever speaks sees his words; whoever hands in a quiz, his marks.
-  createEffect(on(turnId, (id) => id && talk().turn!.said.paper === null && scroller.toBottom()));
+  // Whoever speaks sees his words; whoever hands in a quiz, his marks, and then what the tutor says about them.
+  createEffect(
+    on(turnId, (id, _, hadPaper?: boolean) => {
+      const hasPaper = typeof talk().turn?.said.paper === 'number';
+      if (id ? !hasPaper : hadPaper) scroller.toBottom();
+      return hasPaper;
+    }),
+  );
 
   // Which questions of its quizzes come back in review.
 

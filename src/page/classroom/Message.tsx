@@ -25,7 +25,8 @@ export function Message(props: MessageProps) {
   const { talk, write } = learning;
   // A message that is taken back is shown for a moment longer.
   const message = createMemo<SessionMessage>((last) => talk().messages[props.index] ?? last!);
-  const isTicked = () => talk().doubts.has(props.index);
+  const isTicked = () =>
+    talk().doubts.has(props.index) || talk().turn?.said.doubts.includes(props.index) === true;
   const tick = () => {
     const doubts = new Set(talk().doubts);
     if (!doubts.delete(props.index)) doubts.add(props.index);
