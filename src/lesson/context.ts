@@ -98,19 +98,18 @@ function segmentTranscript({ history, answer, stepIndex }: TurnInput): SessionMe
 
 /**
  * The map as it was when the step began, which together with the tutor's changes since tells how it is now. Null when
- * others have added or removed cards meanwhile: the tutor would play cards that are gone.
+ * others have added, renamed or removed cards meanwhile, or taken his changes back: he would play cards that are gone.
  */
 function currentSnapshot(said: readonly SessionMessage[], nodes: readonly OutlineNode[]): string | null {
   const snapshot = said.map(({ mindmapSnapshot }) => mindmapSnapshot?.trim()).find(Boolean);
   if (!snapshot) return null;
-  const created = said.flatMap(({ nodeChanges }) =>
-    (nodeChanges?.changes ?? []).flatMap(({ type, nodeId }) => (type === 'create' ? nodeId : [])),
-  );
-  const told = new Set([
-    ...Array.from(snapshot.matchAll(/^\s*- #(\d+)/gm), ([, id]) => Number(id)),
-    ...created,
+  const changes = said.flatMap(({ nodeChanges }) => nodeChanges?.changes ?? []);
+  const told = new Map([
+    ...Array.from(snapshot.matchAll(/^\s*- #(\d+) (.*)/gm), ([, id, title]) => [Number(id), title!] as const),
+    ...changes.map(({ nodeId, title }) => [nodeId, title] as const),
   ]);
-  return told.size === nodes.length && nodes.every(({ id }) => told.has(id)) ? snapshot : null;
+  const isTold = ({ id, title }: OutlineNode) => told.get(id) === title.trim();
+  return told.size === nodes.length && nodes.every(isTold) ? snapshot : null;
 }
 
 function transcriptMessage(message: SessionMessage, withChanges: boolean): ChatMessage {
@@ -138,9 +137,9 @@ function learnerBlock({ answer, classmateQuestions, teachMode, isQuizReview }: T
     classmateBlock(classmateQuestions, answer.trim() !== ''),
     answer.trim() && `${MARKERS.latestAnswer}\n${answer}`,
     teachMode === 'guide' &&
-      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解：挑出最值得解决的那一个问题，用 1 到 2 个递进的问题带他自己找到答案（action 是 ask_reasoning），其他问题留到后面；最多引导两轮，就给出结论，回到主线。`,
+      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，用 1 到 2 个递进的问题带他自己找到答案（action 是 ask_reasoning），其他问题留到后面。他正在回答你的引导，就接着引导：说对的先确认，没想到的给一个线索（action 是 give_hint）。他已经推出答案，或已经引导了两轮，就用 explain 给出结论，回到主线。`,
     isQuizReview &&
-      `${MARKERS.turnTask}\n这一回合讲评最近一次${MARKERS.quiz}，按 current_step 里的 instruction 来做，不讲它以外的内容。学习者自己的话和他转达的同学提问，也在这一回合里回答；属于后面步骤的问题按铁律 13 处理。`,
+      `${MARKERS.turnTask}\n这一回合讲评最近一次${MARKERS.quiz}，按 current_step 里的 instruction 来做。`,
   ]
     .filter(Boolean)
     .join('\n\n');

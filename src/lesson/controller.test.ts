@@ -3,7 +3,7 @@ import { addLesson } from '../course/course.fixture.ts';
 import { createAgent } from '../db/agents.ts';
 import { deleteLessonRow, saveLessonPlan } from '../db/course/lessons.ts';
 import { getDatabase } from '../db/index.ts';
-import { deleteBranches } from '../db/maps/edits.ts';
+import { deleteBranches, editNode } from '../db/maps/edits.ts';
 import { deleteMindmap } from '../db/maps/mindmaps.ts';
 import { appendMessages } from '../db/sessions.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
@@ -133,7 +133,10 @@ describe('what the tutor reads', () => {
     expect(told('【本课原文】')).toMatch(/长\n\n（原文共 \d{5} 字，这里只放了前 50000 字。.*search_kb.*）$/);
   });
 
-  test('is the map of the step’s beginning with his changes since, until others have changed it', async () => {
+  test.each([
+    ['removed', (mindmapId: number, nodeId: number) => deleteBranches(mindmapId, [nodeId])],
+    ['renamed', (_: number, nodeId: number) => editNode({ id: nodeId, title: '别名' })],
+  ])('is the map of the step’s beginning with his changes since, until a card is %s', async (_, change) => {
     lesson.answer(
       'tutor',
       explain({ step_completed: false, node_proposals: [card('光反应')], playbill: ['光反应'] }),
@@ -143,7 +146,7 @@ describe('what the tutor reads', () => {
     await send('继续');
     expect(told('【思维导图全貌】')).toMatch(/快照.*共 1 个节点/);
     expect(told('[explain]')).toMatch(/\n\n【思维导图变更】.*\n\+ #\d+「光反应」新增/);
-    deleteBranches(lesson.session().mindmap_id!, [appliedNodeChanges[0]!.nodeId]);
+    change(lesson.session().mindmap_id!, appliedNodeChanges[0]!.nodeId);
     await send('再讲一遍');
     expect(told('【思维导图全貌】')).not.toContain('快照');
     expect(told('[explain]')).not.toContain('【思维导图变更】');
