@@ -9,6 +9,7 @@ import { log } from '../shared/log.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 
 const TRANSCRIPT_MESSAGES = 40;
+const WITHOUT_REASONS = new Set(['quiz', 'preview_segment', 'complete_session']);
 
 /** Adds to the class what the classmate would ask now, for the learner to choose from. */
 export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
@@ -18,6 +19,8 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   const transcript = heard(session.messages);
   const justTaught = transcript.pop();
   if (justTaught?.role !== 'assistant' || justTaught.content.trim() === '') return [];
+  // The learner has been given something to think about: nobody interrupts him.
+  if (justTaught.action === 'ask_reasoning' || justTaught.action === 'give_hint') return [];
   const { step } = justTaught;
   const questions = await askStudyBuddy(transcript, justTaught.content.trim());
   const messages = questions.map((question) => ({ ...question, step }));
@@ -25,13 +28,12 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   return messages;
 }
 
-/** Without quizzes, which are nobody's words, and without announcements, which give no reasons yet. */
+/** Without quizzes, which are nobody's words, and without previews and farewells, which give no reasons. */
 function heard(messages: readonly SessionMessage[]): SessionMessage[] {
   const opening = messages.find(({ role }) => role === 'assistant');
   return messages.filter(
     (message) =>
-      message !== opening &&
-      !(message.role === 'assistant' && ['quiz', 'preview_segment'].includes(message.action ?? '')),
+      message !== opening && !(message.role === 'assistant' && WITHOUT_REASONS.has(message.action ?? '')),
   );
 }
 

@@ -42,7 +42,7 @@ export const NODE_PROPOSALS_SCHEMA = {
       no_diagram_reason: {
         type: 'string',
         description:
-          '这个节点没有示意图时必填：缺少两个装得进方框的对象，还是它们之间说不出关系。只给系统看。',
+          '带 slides 的节点没有示意图时必填：缺少两个装得进方框的对象，还是它们之间说不出关系。只给系统看。',
       },
     },
     required: ['type', 'title'],
@@ -68,7 +68,7 @@ const UNIFIED_TURN_SCHEMA = {
     reply: {
       type: 'string',
       description:
-        '这一回合说的话，Markdown。展示卡片的回合留空，话都写进卡片各页的讲稿；只有一张卡也不展示的回合（预告、复习整课、下课、只提问的引导）写在这里，系统照它朗读。向学习者提问的回合不展示卡片。',
+        '这一回合在卡片以外说的话，Markdown，系统照它朗读。讲课的内容都在卡片各页的讲稿里。一张卡也不展示的回合（预告、复习整课、下课、只提问的引导），话都写在这里；展示卡片的回合，只写对学习者本人说的一两句，没有就留空。向学习者提问的回合不展示卡片。',
     },
     correctness: { type: 'string', enum: ['correct', 'partial', 'incorrect'] },
     missing_concepts: { type: 'array', items: { type: 'string' } },
@@ -89,7 +89,7 @@ const UNIFIED_TURN_SCHEMA = {
     playbill: {
       type: 'array',
       description:
-        '播放脚本：这一回合的卡片，按讲课的先后排列，系统依次播放。这一回合新建的、带 slides 的卡片恰好各出现一次，漏列的会接在最后播放；update 和 move 的旧卡不列就不播放。讲到先前的概念时，列入已有的卡片，不另外复述。只有一张卡也不展示时才省略。',
+        '播放脚本：这一回合的卡片，按讲课的先后排列，系统依次播放。这一回合新建的、带 slides 的卡片恰好各出现一次，漏列的会接在最后播放；update 和 move 的旧卡不列就不播放。讲到先前的概念时，列入已有的卡片，不另外复述。有了它，reply 就不会念出来：reply 里有话，或一张卡也不展示时，省略它。',
       items: {
         ...NODE_REFERENCE,
         description:
