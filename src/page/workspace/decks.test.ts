@@ -68,6 +68,26 @@ it('are read once more when the map was read again while they were on their way'
   expect(decks()[0]).toBe(deck('新'));
 });
 
+it('are asked for again when they came while the map was being read', async () => {
+  const { scope, host, keys } = map;
+  await scope.decks.bring([keys.A]);
+  editNode({ id: Number(keys.A), description: deck('新') });
+  const answers: (() => void)[] = [];
+  host.intercept(
+    (channel) => channel === 'db:getDecks' && new Promise<void>((resolve) => answers.push(resolve)),
+  );
+  scope.setForeground(true);
+  await eventually(() => expect(answers).toHaveLength(1));
+  const reading = scope.load();
+  await eventually(() => expect(answers).toHaveLength(2));
+  answers[0]!();
+  await eventually(() => expect(decks()[1]).toBe(deck(keys.a1)));
+  host.intercept(() => undefined);
+  answers[1]!();
+  await reading;
+  await eventually(() => expect(decks()).toEqual([deck('新'), deck(keys.a1), deck(keys.B), '']));
+});
+
 it('stay on the host when a card is edited before its deck has come', async () => {
   const { scope, keys } = map;
   await scope.edits.editNode(keys.A, { title: '甲' });

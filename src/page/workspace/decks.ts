@@ -60,9 +60,13 @@ export function createDecks(mm: MindmapStore, isShown: () => boolean) {
 
   async function bringPiecewise(): Promise<void> {
     const asked = new Set<string>();
+    let reading = readings;
     for (let size = FIRST_PIECE; ; ) {
       await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
       if (!isShown()) return;
+      // A map that was read again may miss decks that had come.
+      if (reading !== readings) asked.clear();
+      reading = readings;
       const rest = [...mm.mindmapState.nodes.keys()].filter((key) => isMissing(key) && !asked.has(key));
       if (rest.length === 0) return;
       const piece = rest.slice(0, size);
@@ -97,7 +101,6 @@ export function createDecks(mm: MindmapStore, isShown: () => boolean) {
 
     /** Gives a map that was read again the decks that were here, read anew where they may have changed. */
     async carryOver(loaded: NodeMap): Promise<NodeMap> {
-      readings++;
       const { nodes } = mm.mindmapState;
       const known = [...loaded].filter(
         ([key, node]) => node.description === null && nodes.get(key)?.description,
@@ -108,6 +111,7 @@ export function createDecks(mm: MindmapStore, isShown: () => boolean) {
       for (const [key, node] of known) {
         next.set(key, { ...node, description: nodes.get(key)!.description, ...fresh.get(key) });
       }
+      readings++;
       return next;
     },
   };
