@@ -75,6 +75,6 @@ async function guardedDeckText(slides: readonly Slide[], options: MermaidGuardOp
 }
 
 function isProse(reply: string): boolean {
-  const text = reply.replace(/^`{3,}[^\n]*\n\s*/, '');
+  const text = reply.replace(/^```[^\n]*\n\s*/, '');
   return text !== '' && !/^(?:[{[]|<response_schema>)/.test(text);
 }
