@@ -5,6 +5,7 @@ import { volcanoSpeechUrl } from '../../endpoints/speechAddresses.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { isRecord, trimmedText } from '../../shared/looseValues.ts';
 import { withinTime } from '../withinTime.ts';
+import { withoutKeys } from '../withoutKeys.ts';
 import type { AsrCredentials } from './provider.ts';
 
 /** An account has booked some of these, and only the service knows which: they are tried in this order. */
@@ -99,7 +100,8 @@ async function probe(
       const headers = volcanoAsrHeaders(credentials, tier, randomUUID());
       const response = await fetch(asrUrl(endpoint), { headers, signal });
       const logId = response.headers.get('x-tt-logid');
-      const reason = httpErrorSnippet(await response.text());
+      // Before it is cut: half a key would stay behind.
+      const reason = httpErrorSnippet(withoutKeys(await response.text(), credentials));
       return `${response.status} ${reason}${logId ? ` logid ${logId}` : ''}`;
     });
   } catch (error) {

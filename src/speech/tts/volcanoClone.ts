@@ -1,4 +1,5 @@
 /** Voices that the user had cloned speak through an interface of their own, which streams its answer as events. */
+import { withoutSecret } from '../../base/withoutSecret.ts';
 import { volcanoSpeechUrl } from '../../endpoints/speechAddresses.ts';
 import { isRecord } from '../../shared/looseValues.ts';
 import { withinTime } from '../withinTime.ts';
@@ -34,7 +35,9 @@ export async function volcanoCloneSynthesize(
       }),
       signal,
     });
-    return { ok: response.ok, status: response.status, answer: await response.text() };
+    // Before a failure quotes a part of it: half a key would stay behind.
+    const answer = withoutSecret(await response.text(), apiKey);
+    return { ok: response.ok, status: response.status, answer };
   });
   const { chunks, error } = parseCloneSse(answer);
   if (!ok || error) throw ttsRefusal(status, error?.code, error?.message ?? FAILURE);
