@@ -6,6 +6,7 @@
 import { broadcast } from '../base/events.ts';
 import { getDatabase } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
+import { explainStorageFailure } from '../db/storageFailure.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -113,11 +114,12 @@ async function runToEnd<T>(
     return made;
   } catch (error) {
     const status = signal?.aborted ? 'stopped' : 'failed';
-    const message = errorMessage(error);
+    const message = errorMessage(explainStorageFailure(error));
     log[status === 'stopped' ? 'info' : 'error'](`[TaskManager] Task ${id} ${status}: ${message}`);
+    // Before it is noted, which fails too on a full disk: pages would show the task as running for good.
+    broadcast('task:error', { id, error: message });
     // An answer without a place on the map is kept all the same: it was paid for.
     updateTask(id, { status, error_message: message, ...stored(result) });
-    broadcast('task:error', { id, error: message });
     throw error;
   }
 }

@@ -6,6 +6,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, extname, join } from 'node:path';
 import { userDataDir } from '../base/paths.ts';
 import { getDatabase } from '../db/index.ts';
+import { explainStorageFailure } from '../db/storageFailure.ts';
 import type { PageMessage } from '../shared/api/messages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -37,7 +38,7 @@ export async function handleFileUpload(request: IncomingMessage, response: Serve
     sendJson(response, 200, picked);
   } catch (error) {
     log.error(`[Web] file upload failed: ${errorMessage(error)}`);
-    sendError(response, 400, errorMessage(error));
+    sendError(response, 400, errorMessage(explainStorageFailure(error)));
   }
 }
 

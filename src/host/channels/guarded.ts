@@ -1,4 +1,4 @@
-import { explainDamage } from '../../db/damage.ts';
+import { explainStorageFailure } from '../../db/storageFailure.ts';
 import { log } from '../../shared/log.ts';
 
 type Handler = (...args: never[]) => unknown;
@@ -18,7 +18,7 @@ export function guarded(channel: string, run: Handler): Handler {
   const level = WARNINGS.test(channel) ? 'warn' : 'error';
   const fail = (args: unknown[], error: unknown): never => {
     log[level](`[IPC] ${label} failed:`, ...args.slice(0, LOGGED_ARGUMENTS[channel] ?? 0), error);
-    throw explainDamage(error);
+    throw explainStorageFailure(error);
   };
   return (...args) => {
     try {

@@ -1,9 +1,9 @@
 import { writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { expect, it } from 'vitest';
-import { explainDamage } from './damage.ts';
 import { closeDatabase, getDatabase } from './index.ts';
 import { createMindmap, listMindmaps } from './maps/mindmaps.ts';
+import { explainStorageFailure } from './storageFailure.ts';
 import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 const databaseFile = useTemporaryDatabase();
@@ -24,9 +24,12 @@ it('tells where the data lies when the file cannot be read', () => {
   try {
     listMindmaps();
   } catch (error) {
-    failure = explainDamage(error);
+    failure = explainStorageFailure(error);
   }
   expect((failure as Error).message).toContain(dirname(databaseFile()));
+  expect(explainStorageFailure(Object.assign(new Error('ENOSPC: …'), { code: 'ENOSPC' }))).toMatchObject({
+    message: expect.stringContaining('磁盘满了'),
+  });
   const other = new Error('Node not found: 3');
-  expect(explainDamage(other)).toBe(other);
+  expect(explainStorageFailure(other)).toBe(other);
 });

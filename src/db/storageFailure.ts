@@ -1,0 +1,24 @@
+import { dirname } from 'node:path';
+import Database from 'better-sqlite3';
+import { databaseFile } from './index.ts';
+
+/** The database's own ways to say that its file, or the disk below it, can't be read. */
+const UNREADABLE = /^SQLITE_(CORRUPT|NOTADB|IOERR|CANTOPEN)/;
+/** The database's word, and that of the system when it writes a picture or an upload. */
+const FULL = ['SQLITE_FULL', 'ENOSPC'];
+
+/**
+ * A failure in words for the user, who must learn where the data lies when the program can't read or keep it; others stay.
+ */
+export function explainStorageFailure(error: unknown): unknown {
+  const { code, message } = (error ?? {}) as { code?: string; message?: string };
+  if (FULL.includes(code ?? '')) {
+    return new Error(`磁盘满了，这一步没有存下来。请在 ${dataFolder()} 所在的磁盘上腾出空间，再试一次。`);
+  }
+  if (!(error instanceof Database.SqliteError) || !UNREADABLE.test(error.code)) return error;
+  return new Error(
+    `数据库文件坏了或读不到（${message}）。数据都在文件夹 ${dataFolder()} 里，请先整个复制一份留底。`,
+  );
+}
+
+const dataFolder = () => dirname(databaseFile());
