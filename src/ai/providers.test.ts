@@ -58,7 +58,7 @@ test.each([
   [
     'a key that no request can carry, without it',
     () => input('ok', { api_key: 'sk-12\n345678' }),
-    /"Bearer \*{3}"/,
+    'API Key 里混进了中文或换行，请在设置中重新填写',
     0,
   ],
   ['no address', () => input('ok', { base_url: ' ' }), /没有填写服务地址/, 0],

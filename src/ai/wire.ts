@@ -115,13 +115,17 @@ export function anthropicWire(baseUrl: string, key: string, defaultLimit: number
   };
 }
 
-/** The key is taken out of all that comes back, errors included: `fetch` quotes a header that it can't send. */
+/** What a header can carry. A key that was copied with a word beside it holds more. */
+const SENDABLE = /^[\x20-\x7e]*$/;
+
+/** The key is taken out of all that comes back. */
 async function post<Reply>(
   url: string,
   key: string,
   headers: Record<string, string>,
   body: object,
 ): Promise<Reply> {
+  if (!SENDABLE.test(key.trim())) throw new Error('API Key 里混进了中文或换行，请在设置中重新填写');
   let status: number;
   let text: string;
   try {
