@@ -116,10 +116,13 @@ async function runToEnd<T>(
     const status = signal?.aborted ? 'stopped' : 'failed';
     const message = errorMessage(explainStorageFailure(error));
     log[status === 'stopped' ? 'info' : 'error'](`[TaskManager] Task ${id} ${status}: ${message}`);
-    // Before it is noted, which fails too on a full disk: pages would show the task as running for good.
-    broadcast('task:error', { id, error: message });
-    // An answer without a place on the map is kept all the same: it was paid for.
-    updateTask(id, { status, error_message: message, ...stored(result) });
+    try {
+      // An answer without a place on the map is kept all the same: it was paid for.
+      updateTask(id, { status, error_message: message, ...stored(result) });
+    } finally {
+      // Also when a full disk takes no note of it: pages would show the task as running for good.
+      broadcast('task:error', { id, error: message });
+    }
     throw error;
   }
 }
