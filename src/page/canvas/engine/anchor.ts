@@ -7,6 +7,9 @@ import type { Scene, SceneCard } from './scene.ts';
 /** The anchor stays where it is on screen, or its card comes to the middle of the view. */
 export type AnchorMode = 'keep-position' | 'center-in-viewport';
 
+/** Of a card that is too large for the view one sees where it begins, beside the tabs and below the search bar. */
+const ROOM_BEFORE = { x: 40, y: 60 };
+
 interface Anchoring {
   layout: TreeLayout;
   scene: Scene;
@@ -24,9 +27,11 @@ export function anchorShift(on: Anchoring, anchorId: string | null, mode: Anchor
   const { layout, scene, isSteady, view, size } = on;
   const anchor = layout.nodes.findIndex((node) => String(node.id) === anchorId);
   if (anchor >= 0 && mode === 'center-in-viewport') {
-    const centre = toWorldPoint(size.w / 2, size.h / 2, view);
     const { width, height } = scene.cards.get(anchorId!)!.measure;
-    return { x: centre.x - width / 2 - layout.xs[anchor]!, y: centre.y - height / 2 - layout.ys[anchor]! };
+    const left = Math.max((size.w - width * view.zoom) / 2, ROOM_BEFORE.x);
+    const top = Math.max((size.h - height * view.zoom) / 2, ROOM_BEFORE.y);
+    const corner = toWorldPoint(left, top, view);
+    return { x: corner.x - layout.xs[anchor]!, y: corner.y - layout.ys[anchor]! };
   }
   const kept = anchor >= 0 && isSteady(scene.cards.get(anchorId!)!) ? anchor : nearestSteadyCard(on);
   if (kept < 0) return { x: 0, y: 0 };

@@ -73,6 +73,15 @@ it('centres an open card again when its deck comes', () => {
   expect(centre()).toEqual([700, 450]);
 });
 
+it('shows the beginning of a card that is larger than the view', () => {
+  const { mm, arrangement } = arrange(null, 1, 1);
+  mm.updateNode('2', { description: serializeDeck([{ body: '- 一条要点\n'.repeat(60) }]) });
+  arrangement.focusNode('2', 'center-in-viewport');
+  const { node, measure } = arrangement.scene.cards.get('2')!;
+  expect(measure.height).toBeGreaterThan(900);
+  expect([node.pos_x + measure.width / 2, node.pos_y]).toEqual([700, 60]);
+});
+
 it('answers a click with one new layout', () => {
   const { mm, arrangement, shown } = arrange(null, 1, 1, 2, 3);
   const layouts = vi.fn();
