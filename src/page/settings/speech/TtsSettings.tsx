@@ -108,11 +108,17 @@ function TtsForm(props: TtsFormProps) {
       <Show
         when={props.mode === 'custom'}
         fallback={
-          <VoiceSelect
-            groups={buildVoiceGroups('builtin', { builtin: props.builtinVoices })}
-            value={form.builtin.voice}
-            onChoose={(voice) => setForm('builtin', { voice })}
-          />
+          <>
+            <VoiceSelect
+              groups={buildVoiceGroups('builtin', { builtin: props.builtinVoices })}
+              value={form.builtin.voice}
+              onChoose={(voice) => setForm('builtin', { voice })}
+            />
+            <p class="speech-input-note">
+              用麦克风说话要有阿里云或豆包的密钥：先在「AI
+              服务」里改选「自定义AI服务」，回到这里填好，再改选回来也一样能用。
+            </p>
+          </>
         }
       >
         <div class="speech-providers">
