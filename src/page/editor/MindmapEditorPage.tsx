@@ -6,6 +6,7 @@ import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverlay.tsx';
 import { requestSlideAnimation } from '../slides/animation/state.ts';
+import { openSourceDocument } from '../slides/sourceDocument.ts';
 import { useRecall } from '../talks/recall/recall.ts';
 import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import { onDemand } from '../ui/onDemand.tsx';
@@ -115,6 +116,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         onMasteryDotHover={showMastery}
         onToggleAnimation={(nodeId, page) => void requestSlideAnimation(Number(nodeId), page)}
         onRecall={recall.start}
+        onOpenSource={openSourceDocument}
         onAskAboutSelection={(nodeId, text) => void askAboutSelection(scope, openPromptDialog, nodeId, text)}
       />
       <Show when={engine()}>{(ready) => <CanvasAnimationOverlay ws={scope} engine={ready()} />}</Show>

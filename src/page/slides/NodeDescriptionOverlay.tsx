@@ -3,6 +3,7 @@ import Link from 'lucide-solid/icons/link';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createMemo, createSignal, on, Show } from 'solid-js';
 import { Portal } from 'solid-js/web';
+import { isWebMode } from '../../bridge/webBridge.ts';
 import { parseDeck } from '../../shared/deck.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { Backdrop } from '../ui/Backdrop.tsx';
@@ -14,6 +15,7 @@ import { SlideAnimationFrame } from './animation/SlideAnimationFrame.tsx';
 import { fetchSlideAnimation } from './animation/state.ts';
 import { animationTimeline } from './animation/timeline.ts';
 import { SlideView } from './SlideView.tsx';
+import { openSourceDocument } from './sourceDocument.ts';
 
 interface NodeDescriptionOverlayProps {
   node: MindmapNode;
@@ -131,6 +133,12 @@ function SourceSection(props: { path: string; passage: string }) {
         来源
       </h3>
       <span class="badge source-doc-badge">{filename()}</span>
+      {/* In a browser the document lies on another computer. */}
+      <Show when={!isWebMode()}>
+        <button type="button" class="btn btn-ghost" onClick={() => openSourceDocument(props.path)}>
+          打开文档
+        </button>
+      </Show>
       <Show when={props.passage}>
         <div class="well source-section-chunk markdown" innerHTML={renderMarkdown(props.passage)} />
       </Show>

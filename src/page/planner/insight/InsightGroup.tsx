@@ -1,6 +1,6 @@
 import { createSignal, For, Show } from 'solid-js';
 import type { NodeInsight } from '../../../shared/records/insight.ts';
-import { describeCoverage, describeExams, describeMastery, INSIGHT_ACTION_LABELS } from './labels.ts';
+import { describeCoverage, describeExamLevel, describeMastery, INSIGHT_ACTION_LABELS } from './labels.ts';
 
 /** So many that all groups of a large map can be seen without a long way down. */
 const SHOWN_AT_FIRST = 4;
@@ -57,13 +57,9 @@ function Point(props: PointProps) {
           <span class="insight-chip" data-level={props.point.card_level}>
             {describeCoverage(props.point)}
           </span>
-          <Show when={describeExams(props.point)}>
-            {(text) => (
-              <span class="insight-chip" data-level={props.point.exam_level}>
-                {text()}
-              </span>
-            )}
-          </Show>
+          <span class="insight-chip" data-level={props.point.exam_level}>
+            {describeExamLevel(props.point)}
+          </span>
         </p>
       </div>
       <button

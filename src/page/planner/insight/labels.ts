@@ -47,7 +47,10 @@ export function describeCoverage({
   }[card_level];
 }
 
-/** Empty for a point that no exam has marked. */
-export function describeExams({ exam: { sittings, mean } }: Pick<NodeInsight, 'exam'>): string {
-  return mean === null ? '' : `考过 ${sittings} 场，平均 ${Math.round(mean * 10) / 10}/10`;
+export function describeExamLevel({
+  exam_level,
+  exam: { sittings, mean },
+}: Pick<NodeInsight, 'exam_level' | 'exam'>): string {
+  if (mean !== null) return `考过 ${sittings} 场，平均 ${Math.round(mean * 10) / 10}/10`;
+  return exam_level === 'to_sit' ? '练稳了还没考过' : '还没到考试的时候';
 }
