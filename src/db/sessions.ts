@@ -1,4 +1,5 @@
 /** Classes: one run of teaching each, with all that was said in it. */
+import { broadcast } from '../base/events.ts';
 import type { LearningSession, SessionHistoryEntry, SessionMessage } from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
@@ -85,8 +86,8 @@ export function listSessionHistory(): SessionHistoryEntry[] {
 
 /**
  * The one writer of a conversation. Adds messages at its end, after `revise` has had a look at those that are there. What
- * is read here is written here, without a pause, so that two turns at once lose nothing of each other. Null when the
- * class is gone.
+ * is read here is written here, without a pause, so that two turns at once lose nothing of each other. Every page hears
+ * of it. Null when the class is gone.
  */
 export function appendMessages(
   sessionId: number,
@@ -99,6 +100,7 @@ export function appendMessages(
   getDatabase()
     .prepare('UPDATE learning_sessions SET messages = ? WHERE id = ?')
     .run(JSON.stringify(messages), sessionId);
+  tellPages(sessionId, messages.length);
   return messages;
 }
 
@@ -137,13 +139,18 @@ export function closeSession(id: number, attended = true): void {
   getDatabase()
     .prepare(`UPDATE learning_sessions SET status = 'completed', completed_at = ? WHERE id = ?`)
     .run(attended ? nowUnixSeconds() : null, id);
+  tellPages(id);
 }
 
 export function reopenSession(id: number): void {
   getDatabase()
     .prepare(`UPDATE learning_sessions SET status = 'active', completed_at = NULL WHERE id = ?`)
     .run(id);
+  tellPages(id);
 }
+
+const tellPages = (session_id: number, messages?: number) =>
+  broadcast('learning:session-changed', { session_id, messages });
 
 function toSession({ messages, ...session }: SessionRow): LearningSession {
   return { ...withIsoTimes(session), messages: JSON.parse(messages) };

@@ -14,7 +14,7 @@ import { makeSessionCards } from './classCards.ts';
 import { proposeNodes } from './nodeProposer.ts';
 import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, requireOpenSession, requireSession } from './sessions.ts';
-import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
+import { type Answered, askTutor, type Decision, isThinking, keepTurn, type LearnerWords } from './teach.ts';
 
 /** What the tutor says when he leaves the words to us. */
 const DEFAULT_REPLIES: Record<string, string> = {
@@ -124,7 +124,10 @@ async function openLesson(sessionId: number, lesson: Lesson, answer: string): Pr
 function resumeSession(session: LearningSession, lesson: Lesson): TurnResult {
   if (session.status !== 'active') reopenSession(session.id);
   if (!isPrepared(lesson)) void prepareOrDoWithout(lesson).then(() => prefetchAfter(lesson));
-  return silentResult(requireSession(session.id), lesson);
+  return {
+    ...silentResult(requireSession(session.id), lesson),
+    ...(isThinking(session.id) && { isThinking: true }),
+  };
 }
 
 function silentResult(session: LearningSession, lesson: Lesson): TurnResult {

@@ -43,6 +43,11 @@ export interface Answered extends Omit<TurnInput, 'fetched'> {
   turn: TeachingTurn;
 }
 
+/** The classes whose tutor is thinking, one entry for each question. */
+const thinking: number[] = [];
+
+export const isThinking = (sessionId: number): boolean => thinking.includes(sessionId);
+
 export async function askTutor(
   session: LearningSession,
   lesson: Lesson,
@@ -67,7 +72,12 @@ export async function askTutor(
     isQuizReview,
     mindmapNodes: session.mindmap_id === null ? [] : listOutline(session.mindmap_id),
   };
-  return { ...input, words, turn: await runTurnWithReask(input) };
+  thinking.push(session.id);
+  try {
+    return { ...input, words, turn: await runTurnWithReask(input) };
+  } finally {
+    thinking.splice(thinking.indexOf(session.id), 1);
+  }
 }
 
 /** Classmates' questions that nobody has asked yet stay out, and those of this turn come by themselves. */

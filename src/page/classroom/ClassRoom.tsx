@@ -1,6 +1,5 @@
 import ChevronLeft from 'lucide-solid/icons/chevron-left';
-import { createEffect, createMemo, createSignal, on, onCleanup, Show } from 'solid-js';
-import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
+import { createEffect, createMemo, createSignal, on, Show } from 'solid-js';
 import { FontSizeStepper, useFontSizeSetting } from '../panel/FontSizeStepper.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -12,6 +11,7 @@ import type { Workspace } from '../workspace/workspace.ts';
 import { AnswerBox } from './AnswerBox.tsx';
 import { followAiLearner } from './aiLearner.ts';
 import { ConversationView } from './ConversationView.tsx';
+import { catchUp } from './catchUp.ts';
 import type { Conversation } from './conversation.ts';
 import { isBeingPrepared } from './courseList.ts';
 import { HintLine } from './HintLine.tsx';
@@ -37,6 +37,7 @@ export function ClassRoom(props: ClassRoomProps) {
   const { conversation } = props;
   const learning = useLearningSession(scope);
   const { learningState, talk, write, loading } = learning;
+  catchUp(learning);
   const aiLearner = followAiLearner(learning);
   const stopAi = () => (aiLearner.isAttending() ? aiLearner.stop : undefined);
   const font = useFontSizeSetting('font_learning_chat_size');
@@ -52,13 +53,6 @@ export function ClassRoom(props: ClassRoomProps) {
   createEffect(on(lesson, () => void plan.reload(), { defer: true }));
   usePoll(3000, plan.reload, () => plan() && isBeingPrepared(plan()!));
   createEffect(on(lessonId, () => setView('chat')));
-
-  // The learner may have gone on with it on another device.
-  const catchUp = () => loading() || void learning.reloadMessages();
-  for (const event of ['focus', EVENTS_RESUMED]) {
-    window.addEventListener(event, catchUp);
-    onCleanup(() => window.removeEventListener(event, catchUp));
-  }
 
   const askAbout = (quote: string) => {
     write({ quote });

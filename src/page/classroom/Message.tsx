@@ -148,20 +148,22 @@ function ChangesNotice(props: { learning: LearningController; message: SessionMe
       <p class="class-changes">
         已更新思维导图：
         {describeNodeChanges(changes())}
-        <Show when={turnUndo.canTakeBack(sessionId(), props.message)}>
-          <button
-            type="button"
-            onClick={async () => {
-              await turnUndo.takeBack(sessionId(), props.message);
-              setClosed(true);
-            }}
-          >
-            撤销
+        <span>
+          <Show when={turnUndo.canTakeBack(sessionId(), props.message)}>
+            <button
+              type="button"
+              onClick={async () => {
+                await turnUndo.takeBack(sessionId(), props.message);
+                setClosed(true);
+              }}
+            >
+              撤销
+            </button>
+          </Show>
+          <button type="button" title="关闭提示" onClick={() => setClosed(true)}>
+            关闭
           </button>
-        </Show>
-        <button type="button" title="关闭提示" onClick={() => setClosed(true)}>
-          关闭
-        </button>
+        </span>
       </p>
     </Show>
   );

@@ -1,5 +1,5 @@
 /** The AI that attends lessons in the learner's place, as the page follows it. */
-import { createEffect, createMemo, on } from 'solid-js';
+import { createMemo } from 'solid-js';
 import type { PreclassJob } from '../../shared/records/learning.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { usePoll } from '../ui/poll.ts';
@@ -18,14 +18,12 @@ export function jobOfClass(
   return jobs?.find(({ session_id }) => session_id === sessionId);
 }
 
-/** The AI in the class that is open: what it and the tutor say appears in the conversation. */
-export function followAiLearner({ learningState, loading, reloadMessages, write }: LearningController) {
+/** The AI in the class that is open. */
+export function followAiLearner({ learningState, write }: LearningController) {
   const aiLearners = createAiLearners();
   const job = createMemo(() => jobOfClass(aiLearners(), learningState().session?.id));
   const isAttending = () => job() !== undefined && isOnStage(job()!);
   usePoll(REFRESH_MS, aiLearners.reload, isAttending);
-  // The host's answer stays the same object until something has happened in the class.
-  createEffect(on(job, () => loading() || void reloadMessages(), { defer: true }));
 
   return {
     job,

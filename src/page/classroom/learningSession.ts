@@ -46,6 +46,9 @@ function createLearningSession(scope: WorkspaceScope) {
   let visit = 0;
 
   const tell = (event: TalkEvent) => void setTalk((before) => next(before, event));
+  /** Sets what the learner has written and ticked, and what he is told. */
+  const write = (part: Partial<Omit<Talk, 'messages' | 'turn'>>) =>
+    void setTalk((before) => ({ ...before, ...part }));
 
   function follow(): () => boolean {
     const own = visit;
@@ -110,6 +113,7 @@ function createLearningSession(scope: WorkspaceScope) {
         tell({ type: 'read', messages });
         takeIn(result);
       });
+      if (result.isThinking) write({ hint: '老师还在回答你刚才的话，答好就出现在这里。' });
       turnUndo.restore(session.id, messages);
       if (result.reply) present(result.reply);
       requestBuddyQuestions();
@@ -166,9 +170,7 @@ function createLearningSession(scope: WorkspaceScope) {
   return {
     learningState,
     talk,
-    /** Sets what the learner has written and ticked. */
-    write: (part: Partial<Omit<Talk, 'messages' | 'turn'>>) =>
-      void setTalk((before) => ({ ...before, ...part })),
+    write,
     tell,
     follow,
     takeIn,

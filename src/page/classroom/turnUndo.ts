@@ -21,9 +21,11 @@ export function createTurnUndo(scope: WorkspaceScope) {
 
   return {
     record(sessionId: number, message: SessionMessage): void {
+      const key = keyOf(sessionId, message);
+      if (turns.has(key)) return;
       batch(() => {
         const turn = recordAiTurn(scope, message.nodeChanges?.changes ?? []);
-        if (turn) turns.set(keyOf(sessionId, message), turn);
+        if (turn) turns.set(key, turn);
       });
     },
 

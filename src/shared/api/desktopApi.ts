@@ -78,6 +78,7 @@ const SUBSCRIPTIONS = {
   onTaskCreated: 'task:created',
   onMindmapListChanged: 'mindmap:list-changed',
   onMindmapNodesChanged: 'mindmap:nodes-changed',
+  onSessionChanged: 'learning:session-changed',
   onReviewChanged: 'review:changed',
   onScheduleChanged: 'schedule:changed',
   onFullScreenChanged: 'window:full-screen-changed',

@@ -241,6 +241,8 @@ export interface TurnResult {
   quiz?: SessionMessage;
   /** Only after a quiz was handed in. */
   answers?: QuizAnswer[];
+  /** The tutor has not answered yet what was said before the class was opened again. */
+  isThinking?: boolean;
 }
 
 type PreclassState = 'running' | 'done' | 'stopped' | 'failed';
