@@ -2,6 +2,7 @@
 import { batch } from 'solid-js';
 import type { SessionMessage, TurnResult } from '../../shared/records/learning.ts';
 import { lectureSpeech } from '../slides/playback/lectureSpeech.ts';
+import { cleanChannelError } from '../ui/text.ts';
 import type { Speech } from '../voice/call/speech.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import type { LearningController } from './learningSession.ts';
@@ -26,15 +27,17 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
     if (isWanted()) await reloadMessages();
     tell({ type: 'ready', turn });
     if (!isWanted()) return null;
+    let reason = '';
     const result = await put(talk().turn!.said).catch((error) => {
       console.error('Failed to send message:', error);
+      reason = cleanChannelError(error);
       return null;
     });
     if (!result && isWanted()) await reloadMessages();
     if (!isWanted()) return null;
     batch(() => {
       if (result) learning.takeIn(result);
-      tell(result ? { type: 'answered', turn, result } : { type: 'failed', turn });
+      tell(result ? { type: 'answered', turn, result } : { type: 'failed', turn, reason });
     });
     learning.requestBuddyQuestions();
     return result?.reply ?? null;

@@ -28,7 +28,7 @@ const talk = (fields: Partial<Talk>): Talk => ({ ...NOTHING_SAID, messages: less
 const after = (start: Partial<Talk>, ...events: TalkEvent[]) => events.reduce(next, talk(start));
 const sent: TalkEvent = { type: 'sent', turn: 1 };
 const ready: TalkEvent = { type: 'ready', turn: 1 };
-const failed: TalkEvent = { type: 'failed', turn: 1 };
+const failed: TalkEvent = { type: 'failed', turn: 1, reason: '' };
 const answered: TalkEvent = { type: 'answered', turn: 1, result: result() };
 const read = (...messages: SessionMessage[]): TalkEvent => ({ type: 'read', messages });
 

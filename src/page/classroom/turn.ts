@@ -49,7 +49,7 @@ export type TalkEvent =
   | { type: 'ready'; turn: number }
   | { type: 'answered'; turn: number; result: TurnResult }
   /** The conversation has been read again since. */
-  | { type: 'failed'; turn: number }
+  | { type: 'failed'; turn: number; reason: string }
   | { type: 'cancelled' }
   /** The learner has gone, or come to another class. */
   | { type: 'left' }
@@ -78,7 +78,7 @@ export function next(talk: Talk, event: TalkEvent): Talk {
     case 'answered':
       return hear(talk, turn!, event.result);
     case 'failed':
-      return takeInFailure(talk, turn!);
+      return takeInFailure(talk, turn!, event.reason);
     case 'cancelled':
       if (!turn) return talk;
       return {
@@ -189,7 +189,7 @@ function handedIn(message: SessionMessage, answers: TurnResult['answers'] & {}):
   return { ...message, content: renderQuizTranscript(questions, answers), quiz: { questions, answers } };
 }
 
-function takeInFailure(talk: Talk, turn: Turn): Talk {
+function takeInFailure(talk: Talk, turn: Turn, reason: string): Talk {
   const { answer, paper } = turn.said;
   const since = talk.messages.slice(turn.from);
   // Only the way back was broken, as on a phone that was put away.
@@ -197,13 +197,13 @@ function takeInFailure(talk: Talk, turn: Turn): Talk {
     ({ role, content }) => role === (answer ? 'user' : 'assistant') && (!answer || content === answer),
   );
   if (hasLanded) return { ...talk, turn: null, picks: {} };
-  const back = takeBack(talk, turn);
-  if (paper === null) {
-    return { ...back, hint: '老师这一回合没接上。要说的话已放回输入框，再点一次发送就重试。' };
-  }
-  return talk.messages[paper]?.quiz?.answers
-    ? { ...back, hint: '卷子已经交上了，老师的讲评没接上；发一句话，老师就接着讲。' }
-    : { ...back, hint: '交卷没成功，再点一次发送。' };
+  const isMarked = paper !== null && talk.messages[paper]?.quiz?.answers;
+  const failure = isMarked
+    ? '卷子已经交上了，老师的讲评没接上；发一句话，老师就接着讲。'
+    : paper === null
+      ? '老师这一回合没接上。要说的话已放回输入框，再点一次发送就重试。'
+      : '交卷没成功，再点一次发送。';
+  return { ...takeBack(talk, turn), hint: failure + (reason && `原因：${reason}`) };
 }
 
 function takeBack(talk: Talk, { said }: Turn): Talk {
