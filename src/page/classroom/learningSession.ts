@@ -113,7 +113,7 @@ function createLearningSession(scope: WorkspaceScope) {
         tell({ type: 'read', messages });
         takeIn(result);
       });
-      if (result.isThinking) write({ hint: '老师还在回答你刚才的话，答好就出现在这里。' });
+      if (result.isThinking) write({ hint: '老师正在回答，答好就出现在这里。' });
       turnUndo.restore(session.id, messages);
       if (result.reply) present(result.reply);
       requestBuddyQuestions();

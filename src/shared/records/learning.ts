@@ -241,7 +241,7 @@ export interface TurnResult {
   quiz?: SessionMessage;
   /** Only after a quiz was handed in. */
   answers?: QuizAnswer[];
-  /** The tutor has not answered yet what was said before the class was opened again. */
+  /** The tutor is still answering what was said before the class was opened again. */
   isThinking?: boolean;
 }
 
