@@ -217,3 +217,9 @@ it('takes what is said in a voice call to the tutor, whose lecture is the answer
   await endLecture();
   await box().waitFor();
 });
+
+it('shows what the learner says in the class on another device', async () => {
+  const { id } = await newestClass();
+  await host.invoke('learning:sendMessage', { session_id: id, answer: '这句是在手机上说的' });
+  await panel().getByText('这句是在手机上说的').waitFor();
+});
