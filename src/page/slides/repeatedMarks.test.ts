@@ -82,6 +82,7 @@ const TEXTS: [string, (length: number) => string][] = [
     marks,
     (length) => `${marks.repeat(length / marks.length)}x`,
   ]),
+  ['a gap in a line', (length) => `a${' '.repeat(length)}b`],
   ['a long line of code', (length) => `\`\`\`js\n${'a👍'.repeat(length / 3)}`],
   ['a list in a list in a list …', (length) => nestedList(Math.sqrt(length))],
 ];

@@ -14,6 +14,8 @@ const HEADING_UNDERLINE = /\n {0,3}(?:=+|-+)[ \t]*(?:\n|$)/;
 /** A longer quotation goes on only as long as each line has its mark. */
 const MAX_LOOSE_QUOTE_CHARS = 2_000;
 const UNQUOTED_LINE = /\n(?! {0,3}>)/g;
+/** Shown as one blank anyway, and the plain lexer looks from each for the end of the line. Two still end it. */
+const GAP = / {20,}/g;
 
 export class BoundedLexer extends Lexer<string, string> {
   #nesting = 0;
@@ -39,7 +41,7 @@ export class BoundedLexer extends Lexer<string, string> {
     let start = 0;
     do {
       const end = pieceEnd(text, start);
-      super.inlineTokens(text.slice(start, end), tokens);
+      super.inlineTokens(text.slice(start, end).replace(GAP, '  '), tokens);
       start = end;
     } while (start < text.length);
     return tokens;

@@ -82,4 +82,7 @@ it('shows what is nested too deep as text', () => {
   expect(rendered(`${'> '.repeat(5_000)}甲`).textContent).toContain('甲');
   const list = Array.from({ length: 100 }, (_, level) => `${'  '.repeat(level)}- 第${level}层`).join('\n');
   expect(rendered(list).textContent).toContain('第99层');
+  const element = rendered(`${'<div><b>'.repeat(500)}乙`);
+  expect(element.textContent).toContain('乙');
+  expect(element.querySelector('div '.repeat(50))).toBeNull();
 });

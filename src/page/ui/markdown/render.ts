@@ -16,7 +16,22 @@ const SANITIZER: Config = {
   FORBID_ATTR: ['style', 'id', 'name'],
 };
 
+/** More than lists and quotations need. A page whose elements lie some hundred levels deep crashes in some browsers. */
+const MAX_LEVELS = 40;
+
 const sanitizer = DOMPurify(window);
+
+sanitizer.addHook('beforeSanitizeElements', (node) => {
+  if (node instanceof HTMLBodyElement) flatten(node, MAX_LEVELS);
+});
+
+/** What lies deeper becomes the text that it is. */
+function flatten(element: Element, levels: number): void {
+  for (const child of [...element.children]) {
+    if (levels === 0) child.replaceWith(child.textContent);
+    else flatten(child, levels - 1);
+  }
+}
 
 sanitizer.addHook('uponSanitizeAttribute', (_, attribute) => {
   if (attribute.attrName === 'class') attribute.keepAttr = /^language-\S+$/.test(attribute.attrValue);
