@@ -1,4 +1,5 @@
 /** Writes the rows of nodes and edges. Every write tells what its row was before and what it is now. */
+import type { Database, Statement } from 'better-sqlite3';
 import { descriptionToDeckText } from '../../shared/deck.ts';
 import type { MapChange, RowChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { EdgeInput, MindmapEdge, NodeInput, NodePatch } from '../../shared/records/mindmap.ts';
@@ -82,12 +83,20 @@ export function updateRow(table: string, id: number, fields: Record<string, unkn
     .get({ ...fields, id });
 }
 
+/** The latest insertion of each table: a backup brings thousands of rows, and to prepare one takes as long as to write it. */
+const insertions = new Map<string, { database: Database; sql: string; insert: Statement }>();
+
 function inserter(table: 'nodes' | 'edges', first: object): (row: object) => unknown {
   const columns = Object.keys(TABLES[table].columns).filter((column) => column in first);
-  const insert = getDatabase().prepare(
-    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})
-     RETURNING *`,
-  );
+  const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})
+     RETURNING *`;
+  const database = getDatabase();
+  let latest = insertions.get(table);
+  if (latest?.database !== database || latest.sql !== sql) {
+    latest = { database, sql, insert: database.prepare(sql) };
+    insertions.set(table, latest);
+  }
+  const { insert } = latest;
   return (row) => insert.get(row);
 }
 
