@@ -151,6 +151,16 @@ it('leaves every step to the user while speech is off', async () => {
   expect(speech.requests).toHaveLength(asked);
 });
 
+it('leaves the menu of the title bar within reach on a phone, where it covers the map', async () => {
+  await host.invoke('tts:setConfig', { enabled: false });
+  await play();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.locator('.playback-slides').waitFor();
+  await page.getByLabel('展开菜单').click();
+  await page.getByRole('button', { name: '目标', exact: true }).click();
+  await page.getByRole('heading', { name: '目标', exact: true }).first().waitFor();
+});
+
 it('leads the animation of a slide through the steps that are spoken', async () => {
   storeAnimation(`<script>
     times = [];
