@@ -1,20 +1,18 @@
 import './mapList.css';
 import Plus from 'lucide-solid/icons/plus';
 import Search from 'lucide-solid/icons/search';
-import Trash from 'lucide-solid/icons/trash';
 import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
-import type { InsightSummary } from '../../shared/records/insight.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { type Actions, createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
-import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
 import { Tabs } from '../ui/Tabs.tsx';
 import { createTitledMap } from '../workspace/newMap.ts';
 import { closeWorkspace, workspaces } from '../workspace/registry.ts';
+import { MapCard } from './MapCard.tsx';
 import { navigateTo, wasEditorShown } from './navigation.ts';
 
 const ExamDialog = onDemand(async () => (await import('../planner/exam/ExamDialog.tsx')).ExamDialog);
@@ -181,70 +179,6 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
   );
 }
 
-interface MapCardProps {
-  map: Mindmap;
-  insight?: InsightSummary;
-  onSelect: () => void;
-  onInsight: () => void;
-  onExam: () => void;
-  onDelete: () => void;
-}
-
-function MapCard(props: MapCardProps) {
-  return (
-    <article class="mindmap-card">
-      <div class="card-text">
-        <button type="button" class="card-title row-name" onClick={() => props.onSelect()}>
-          {props.map.title}
-        </button>
-        <Show when={props.map.description}>
-          <p class="card-description">{props.map.description}</p>
-        </Show>
-      </div>
-      <Show when={props.insight}>
-        {(insight) => (
-          <p class="insight-reads">
-            <Count class="ir-strong" name="练稳" of={insight().strong} />
-            <Count class="ir-gap" name="待补卡" of={insight().card_gaps} />
-            <Count class="ir-sit" name="可考试" of={insight().to_sit} />
-          </p>
-        )}
-      </Show>
-      <time class="card-date">{formatListDate(props.map.updated_at)}</time>
-      <div class="card-actions">
-        <button
-          type="button"
-          class="btn btn-small insight-btn"
-          title="逐个知识点看掌握情况、卡够不够练、要不要开考"
-          onClick={props.onInsight}
-        >
-          掌握情况
-        </button>
-        <button
-          type="button"
-          class="btn btn-small exam-btn"
-          title="就这张图上练稳的知识点开考"
-          onClick={props.onExam}
-        >
-          考试
-        </button>
-      </div>
-      <IconButton class="delete-btn" label="删除" onClick={props.onDelete}>
-        <Trash size={16} />
-      </IconButton>
-    </article>
-  );
-}
-
-/** Its name stands at the head of the column, and on a phone before the number. */
-function Count(props: { class: string; name: string; of: number }) {
-  return (
-    <span class={props.class} classList={{ none: props.of === 0 }} data-name={props.name}>
-      <b>{props.of}</b>
-    </span>
-  );
-}
-
 interface CreateRowProps {
   creating: Actions;
   onCreated: (map: Mindmap) => Promise<void>;
@@ -278,10 +212,4 @@ function CreateRow(props: CreateRowProps) {
       </button>
     </form>
   );
-}
-
-const listDate = new Intl.DateTimeFormat('zh-CN', { year: 'numeric', month: '2-digit', day: '2-digit' });
-
-function formatListDate(iso: string): string {
-  return listDate.format(new Date(iso));
 }

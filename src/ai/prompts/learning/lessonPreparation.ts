@@ -1,4 +1,5 @@
 /** The two calls that prepare a course: segments become lessons, and a lesson gets its plan. */
+import { SEGMENT_ROLES } from '../../../shared/records/learning.ts';
 import { limits } from '../limits.ts';
 import { learningSpec } from './learningSpec.ts';
 import lessonDivideText from './lesson_divide.md?raw';
@@ -37,7 +38,7 @@ export const lessonDivide = learningSpec('lesson_divide', lessonDivideText, {
                   segment_id: { type: 'number', description: '窗口里一个片段的 segment_id。' },
                   role: {
                     type: 'string',
-                    enum: ['main', 'context', 'part'],
+                    enum: SEGMENT_ROLES,
                     description: 'main：要讲的材料；context：只作背景，不展开；part：只用片段的一部分。',
                   },
                   range_hint: {

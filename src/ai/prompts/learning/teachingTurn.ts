@@ -1,4 +1,5 @@
 /** The tutor's turn: one reply judges the learner, chooses what to do, teaches on cards and keeps the map. */
+import { TEACHING_ACTIONS } from '../../../shared/records/learning.ts';
 import { slideSchema } from '../editor/schemas.ts';
 import { limits } from '../limits.ts';
 import { learningSpec } from './learningSpec.ts';
@@ -54,16 +55,7 @@ const UNIFIED_TURN_SCHEMA = {
   properties: {
     action: {
       type: 'string',
-      enum: [
-        'preview_segment',
-        'explain',
-        'ask_reasoning',
-        'give_hint',
-        'show_source',
-        'propose_node',
-        'recap_segment',
-        'complete_session',
-      ],
+      enum: TEACHING_ACTIONS,
     },
     reply: {
       type: 'string',
