@@ -40,7 +40,8 @@ test('attends a lesson to its end, hands in its papers, and counts for nobody', 
   ]);
   const { messages } = lesson.session();
   expect(messages.filter(({ quiz }) => quiz?.answers?.[0]?.picked === '乙')).toHaveLength(3);
-  expect(getDatabase().prepare('SELECT COUNT(*) FROM study_log').pluck().get()).toBe(0);
+  const count = (rows: string) => getDatabase().prepare(`SELECT COUNT(*) FROM ${rows}`).pluck().get();
+  expect([count('study_log'), count('flashcards WHERE last_review > 0 OR collected')]).toEqual([0, 0]);
 });
 
 test('gives the step back to the learner who speaks himself, and the class to one who takes it over', async () => {

@@ -1,7 +1,8 @@
 /** A quiz that the learner hands in: it is scored, its cards are graded, and the tutor goes through it. */
 import { getDefaultProvider } from '../ai/providers.ts';
+import { broadcast } from '../base/events.ts';
 import { grade } from '../cards/grade.ts';
-import { getCorrectAnswers } from '../db/cards/flashcards.ts';
+import { getCorrectAnswers, setFlashcardsCollected } from '../db/cards/flashcards.ts';
 import { appendMessages } from '../db/sessions.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
@@ -68,13 +69,16 @@ function scoreQuizPicks(
   });
 }
 
+/** What was answered wrongly comes back on its day without a further press. */
 function gradeCards(answers: readonly QuizAnswer[]): void {
   for (const { card_id, picked, correct } of answers) {
     if (!picked) continue;
     try {
       grade(card_id, correct ? GOOD : AGAIN);
+      if (!correct) setFlashcardsCollected([card_id], true);
     } catch (error) {
       log.warn(`[LearningController] 随堂测验第 ${card_id} 题写 FSRS 失败：`, error);
     }
   }
+  broadcast('review:changed', { card_id: 0, rating: 0 });
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { listDue } from '../db/cards/reviewCards.ts';
 import { getDatabase } from '../db/index.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { sendMessage } from './controller.ts';
@@ -65,7 +66,7 @@ test('else the new cards are asked about; the class goes on when no question cou
   expect(lesson.asked('examiner')).toHaveLength(2);
 });
 
-test('a paper is scored and reviewed once, and the class stays where it is', async () => {
+test('a paper is scored and reviewed once, what was wrong comes back later, and the class stays where it is', async () => {
   lesson.answer('examiner', flashcards('一', '二', '三', '四'));
   lesson.answer('tutor', done, { action: 'complete_session', reply: '看第二题。' });
   const { quiz } = await send();
@@ -86,6 +87,7 @@ test('a paper is scored and reviewed once, and the class stays where it is', asy
   ]);
   const graded = getDatabase().prepare('SELECT id FROM flashcards WHERE last_review > 0 ORDER BY id');
   expect(graded.pluck().all()).toEqual([one, two]);
+  expect(listDue(9, { includeNotDue: true }).map(({ id }) => id)).toEqual([two]);
   expect(reply).toMatchObject({ content: '看第二题。', step: 0 });
   const { messages, status, current_step_index } = lesson.session();
   expect([status, current_step_index]).toEqual(['active', 1]);
