@@ -1,9 +1,9 @@
 import { createSignal, Show } from 'solid-js';
+import { createQueue } from '../../shared/queue.ts';
 import { VoiceInputButton } from '../panel/ToolButtons.tsx';
 import { isComposing } from '../ui/composing.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { Modal } from '../ui/Modal.tsx';
-import { createQueue } from '../ui/queue.ts';
 import { useVoiceInput } from '../voice/useVoiceInput.ts';
 import type { MapSource } from './mapSource.ts';
 import { SourceSelect } from './SourceSelect.tsx';

@@ -3,8 +3,8 @@
  * is asked about.
  */
 import { type Accessor, createSignal } from 'solid-js';
+import { createQueue } from '../../shared/queue.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
-import { createQueue } from '../ui/queue.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 
 export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEngine | undefined>) {

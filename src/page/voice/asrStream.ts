@@ -1,5 +1,5 @@
 /** Speech on its way to a recognition that answers while the user still speaks. */
-import { createQueue } from '../ui/queue.ts';
+import { createQueue } from '../../shared/queue.ts';
 import { ASR_SAMPLE_RATE, countSamples, floatToPcm16, joinSamples } from './samples.ts';
 
 const BATCH_SAMPLES = 0.24 * ASR_SAMPLE_RATE;

@@ -2,7 +2,7 @@
  * Turns what a microphone hears into a growing text: over a stream, which understands while the user speaks, or else
  * utterance by utterance. What is said while a stream opens is kept for it.
  */
-import { createQueue } from '../ui/queue.ts';
+import { createQueue } from '../../shared/queue.ts';
 import { type AsrStreamConnection, connectAsrStream } from './asrStream.ts';
 import type { MicrophoneCapture } from './microphone.ts';
 import { joinRecognizedText } from './recognizedText.ts';

@@ -1,9 +1,9 @@
 /** What edits, undo steps and AI results share of one open map. */
+import type { Queue } from '../../shared/queue.ts';
 import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import type { CanvasViewStore, MindmapStore } from '../canvas/stores.ts';
 import type { LectureCanvas } from '../slides/playback/stage.ts';
-import type { Queue } from '../ui/queue.ts';
 import type { Folding } from './changes.ts';
 import type { MapDecks } from './decks.ts';
 import type { Step } from './history.ts';

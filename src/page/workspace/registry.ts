@@ -1,7 +1,7 @@
 /** The open maps in the order in which they were opened, and which of them is in front. */
 import { batch, createSignal } from 'solid-js';
+import { createQueue } from '../../shared/queue.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
-import { createQueue } from '../ui/queue.ts';
 import { createWorkspace, type Workspace } from './workspace.ts';
 
 const OPEN_WORKSPACES_KEY = 'open_workspaces';

@@ -1,11 +1,11 @@
 /** Everything the page keeps of one map while it is open. */
 import { batch, createSignal } from 'solid-js';
+import { createQueue } from '../../shared/queue.ts';
 import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { createCardUiState } from '../canvas/card/state.ts';
 import { createCanvasViewStore, createMindmapStore } from '../canvas/stores.ts';
 import { createPlaybackController } from '../slides/playback/controller.ts';
-import { createQueue } from '../ui/queue.ts';
 import { createAudioPlayer } from '../voice/audioPlayer.ts';
 import { showAnswer } from './answers.ts';
 import { createDecks } from './decks.ts';

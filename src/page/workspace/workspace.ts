@@ -1,8 +1,8 @@
 /** One open map: its scope, and what the title bar and the other pages see of it. */
 import type { Accessor } from 'solid-js';
 import type { EventMap } from '../../shared/api/events.ts';
+import { createQueue } from '../../shared/queue.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
-import { createQueue } from '../ui/queue.ts';
 import type { MapCanvas } from './openMap.ts';
 import { isMapBusy, isSourceMapGenerating } from './runningTasks.ts';
 import { createWorkspaceScope } from './scope.ts';

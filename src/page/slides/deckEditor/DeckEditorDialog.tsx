@@ -1,8 +1,8 @@
 import './deckEditor.css';
 import { createSignal, onCleanup, onMount, Show } from 'solid-js';
+import { createQueue } from '../../../shared/queue.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { Modal } from '../../ui/Modal.tsx';
-import { createQueue } from '../../ui/queue.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import { DeckFromArticle } from './DeckFromArticle.tsx';
 import { DeckTabs, DeckToolbar } from './DeckPages.tsx';

@@ -1,7 +1,7 @@
 /** Where a lecture was left, kept in the settings of the host. */
 import type { SegmentPosition } from '../../../shared/playback/position.ts';
 import type { PlaybackStep } from '../../../shared/playback/script.ts';
-import { createQueue } from '../../ui/queue.ts';
+import { createQueue } from '../../../shared/queue.ts';
 
 interface PlaybackScene extends SegmentPosition {
   /** Names the script, so that a position in an edited lecture counts only while its sentences are as many as before. */
