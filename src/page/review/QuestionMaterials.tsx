@@ -2,6 +2,7 @@ import { createSignal, For, Match, Show, Switch } from 'solid-js';
 import type { ReviewMaterial } from '../../shared/records/reviewQuestion.ts';
 import { createActions } from '../ui/actions.ts';
 import { Chip } from '../ui/Chip.tsx';
+import { draftOf } from '../ui/draft.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import type { Questions } from './questions.ts';
 
@@ -10,7 +11,7 @@ export function QuestionMaterials(props: { questions: Questions; isAdding: boole
   const { pending, setPending, attached, reloadMaterials } = props.questions;
   const [isPasting, setPasting] = createSignal(false);
   const [title, setTitle] = createSignal('');
-  const [text, setText] = createSignal('');
+  const { text, write: setText } = draftOf('review/material');
   const reading = createActions();
   const changes = createActions();
 

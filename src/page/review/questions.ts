@@ -3,6 +3,7 @@ import { createEffect, createMemo, createSignal, on } from 'solid-js';
 import type { ReviewMaterial } from '../../shared/records/reviewQuestion.ts';
 import { preferredAgentId } from '../panel/agents.ts';
 import { createActions } from '../ui/actions.ts';
+import { draftOf } from '../ui/draft.ts';
 import { createHostData } from '../ui/hostData.ts';
 import type { MindmapSynced } from './syncedChanges.ts';
 import { syncReport } from './syncReport.ts';
@@ -39,7 +40,7 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
     (of) => desktopAPI.review.listMaterials({ ...of, round_id }),
     { of: ids },
   );
-  const [draft, setDraft] = createSignal('');
+  const draft = createMemo(() => draftOf(`review/${JSON.stringify(ids())}`));
   /** To go with the next question. */
   const [pending, setPending] = createSignal<readonly ReviewMaterial[]>([]);
   const [report, setReport] = createSignal({ note: '', reply: '' });
@@ -59,18 +60,19 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
       'ask in review',
       async () => {
         const of = ids();
-        const question = draft().trim();
+        const { text, write } = draft();
+        const question = text().trim();
         if (!of || !question) return;
         const sent = pending();
         const agent_id = preferredAgentId('review');
         const { chosen } = subject()!;
         setAsked({ of, question });
-        setDraft('');
+        write('');
         try {
           await desktopAPI.review.ask({ ...of, question, chosen, round_id, agent_id, materials: [...sent] });
           await thread.reload();
         } catch (cause) {
-          setDraft(draft() || question);
+          write(text() || question);
           throw cause;
         } finally {
           setAsked({ of, question: '' });
@@ -109,8 +111,8 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
     agentId: () =>
       round()?.findLast(({ card_id, node_id }) => card_id === ids()?.card_id && node_id === ids()?.node_id)
         ?.agent_id,
-    draft,
-    setDraft,
+    draft: () => draft().text(),
+    setDraft: (text: string) => draft().write(text),
     pending,
     setPending,
     /** They go along until their answers are filed. */

@@ -1,14 +1,15 @@
 /** One learner before one map's exam: what stage he has reached, and what he has written. */
 import { createSignal } from 'solid-js';
 import type { ExamMap, ExamPaper } from '../../../shared/records/exam.ts';
+import { keepDraft, readDraft } from '../../ui/draft.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 
 type ExamPhase = 'loading' | 'confirm' | 'paper' | 'grading' | 'result' | 'failed';
 
 type Answers = Record<number, string>;
 
-/** By paper, until it is graded: a slip of the finger closes the dialog, and twenty minutes of writing must stay. */
-const written = new Map<number, Answers>();
+/** Until it is graded: a slip of the finger closes the dialog, and twenty minutes of writing must stay. */
+const draftName = (paperId: number) => `exam/${paperId}`;
 
 export function createSitting(mindmapId: number) {
   const [phase, setPhase] = createSignal<ExamPhase>('loading');
@@ -20,7 +21,7 @@ export function createSitting(mindmapId: number) {
 
   const show = (next: ExamPaper, at: ExamPhase) => {
     setPaper(next);
-    setAnswers({ ...answersByOrdinal(next), ...written.get(next.id) });
+    setAnswers({ ...answersByOrdinal(next), ...readDraft<Answers>(draftName(next.id)) });
     setPhase(at);
   };
   const step = async (during: ExamPhase, afterFailure: ExamPhase, work: () => Promise<void>) => {
@@ -57,7 +58,7 @@ export function createSitting(mindmapId: number) {
     error,
     writtenCount: () => Object.values(answers()).filter((text) => text.trim() !== '').length,
     write(ordinal: number, text: string): void {
-      written.set(paper()!.id, setAnswers({ ...answers(), [ordinal]: text }));
+      keepDraft(draftName(paper()!.id), setAnswers({ ...answers(), [ordinal]: text }));
     },
     start: () => step('loading', 'failed', async () => show(await desktopAPI.exam.start(mindmapId), 'paper')),
     submit: () =>
@@ -66,7 +67,7 @@ export function createSitting(mindmapId: number) {
         const texts = questions.map(({ ordinal }) => ({ ordinal, answer: answers()[ordinal] ?? '' }));
         // The learner is told that new cards will come up in review, and only collected ones do.
         const graded = await desktopAPI.exam.submit(id, texts, true);
-        written.delete(id);
+        keepDraft(draftName(id), null);
         setGradedPapers((before) => [graded, ...before]);
         show(graded, 'result');
       }),

@@ -1,7 +1,10 @@
 import Sparkles from 'lucide-solid/icons/sparkles';
 import { createSignal, Show } from 'solid-js';
 import { normalizeSlides, type Slide } from '../../../shared/deck.ts';
+import { keepDraft, readDraft } from '../../ui/draft.ts';
 import { cleanChannelError } from '../../ui/text.ts';
+
+const DRAFT = 'article';
 
 interface DeckFromArticleProps {
   nodeTitle: string;
@@ -11,7 +14,7 @@ interface DeckFromArticleProps {
 /** The heading of the deck, with a panel that turns an article into pages. */
 export function DeckFromArticle(props: DeckFromArticleProps) {
   const [open, setOpen] = createSignal(false);
-  const [article, setArticle] = createSignal('');
+  const [article, setArticle] = createSignal(readDraft<string>(DRAFT) ?? '');
   const [generating, setGenerating] = createSignal(false);
   const [error, setError] = createSignal('');
 
@@ -28,6 +31,7 @@ export function DeckFromArticle(props: DeckFromArticleProps) {
       const slides = normalizeSlides(await desktopAPI.ai.deckFromArticle(request));
       if (!slides) throw new Error('这次没有拿到可用的分页内容，请重试一次；文章很长时建议分成几段分别生成');
       props.onSlides(slides);
+      keepDraft(DRAFT, null);
       setOpen(false);
     } catch (failure) {
       setError(cleanChannelError(failure));
@@ -59,7 +63,7 @@ export function DeckFromArticle(props: DeckFromArticleProps) {
             aria-label="文章"
             value={article()}
             disabled={generating()}
-            onInput={(event) => setArticle(event.currentTarget.value)}
+            onInput={(event) => keepDraft(DRAFT, setArticle(event.currentTarget.value) || null)}
           />
           <div class="deck-ai-footer">
             <p class="deck-hint">生成后现有的页会被替换，点「保存」才写进导图。</p>

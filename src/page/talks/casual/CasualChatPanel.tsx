@@ -10,6 +10,7 @@ import { FontSizeStepper, useFontSizeSetting } from '../../panel/FontSizeStepper
 import { SidePanel } from '../../panel/SidePanel.tsx';
 import { lectureInCall } from '../../slides/playback/lectureSpeech.ts';
 import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
+import { draftOf } from '../../ui/draft.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { VoiceCallBar } from '../../voice/call/VoiceCallBar.tsx';
 import { createVoiceCall } from '../../voice/call/voiceCall.ts';
@@ -35,7 +36,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
   const { session, messages } = chat;
   const font = useFontSizeSetting('font_casual_chat_size');
   const [view, setView] = createSignal<'talk' | 'chats' | 'lessons'>('talk');
-  const [draft, setDraft] = createSignal('');
+  const { text: draft, write: setDraft } = draftOf(`casual/${mindmapId}`);
   let box!: HTMLTextAreaElement;
 
   const voice = useVoiceInput({ readDraft: draft, writeDraft: setDraft, focusInput: () => box.focus() });

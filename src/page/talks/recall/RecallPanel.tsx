@@ -3,7 +3,7 @@ import Brain from 'lucide-solid/icons/brain';
 import Volume2 from 'lucide-solid/icons/volume-2';
 import VolumeOff from 'lucide-solid/icons/volume-off';
 import X from 'lucide-solid/icons/x';
-import { createEffect, createSignal, For, on, onCleanup, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from 'solid-js';
 import type { RecallTurn } from '../../../shared/records/recall.ts';
 import { pathFromRoot } from '../../../shared/tree.ts';
 import { AgentPicker } from '../../panel/AgentPicker.tsx';
@@ -11,6 +11,7 @@ import { Bubble, WaitingBubble } from '../../panel/Bubble.tsx';
 import { ChatList } from '../../panel/ChatList.tsx';
 import { Composer } from '../../panel/Composer.tsx';
 import { SidePanel } from '../../panel/SidePanel.tsx';
+import { draftOf } from '../../ui/draft.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
@@ -55,10 +56,14 @@ export function RecallPanel(props: RecallPanelProps) {
 function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
   const recall = useRecall(props.ws);
   const { session, phase, latestQuestion } = recall;
-  const [draft, setDraft] = createSignal('');
+  const draft = createMemo(() => draftOf(`recall/${recall.currentId()}`));
   let box: HTMLTextAreaElement | undefined;
 
-  const voice = useVoiceInput({ readDraft: draft, writeDraft: setDraft, focusInput: () => box?.focus() });
+  const voice = useVoiceInput({
+    readDraft: () => draft().text(),
+    writeDraft: (text) => draft().write(text),
+    focusInput: () => box?.focus(),
+  });
   const call = createVoiceCall({
     greeting: latestQuestion,
     agentId: () => session()?.agent_id ?? null,
@@ -73,9 +78,10 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
   const canTalk = () => phase() === 'chat' && (session()?.knowledge.length ?? 0) > 0;
 
   async function send(): Promise<void> {
-    const text = draft();
-    setDraft('');
-    if (!(await recall.send(text))) setDraft(text);
+    const { text, write } = draft();
+    const answer = text();
+    write('');
+    if (!(await recall.send(answer))) write(answer);
   }
 
   createEffect(() => {
@@ -108,8 +114,8 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
             <Show when={canTalk()}>
               <Show when={!call.active()} fallback={<VoiceCallBar call={call} />}>
                 <Composer
-                  text={draft()}
-                  onText={setDraft}
+                  text={draft().text()}
+                  onText={draft().write}
                   placeholder="想起来什么说什么，说不全也没关系"
                   busy={recall.busy()}
                   busyText="正在判你讲到哪几条"
