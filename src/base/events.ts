@@ -33,8 +33,31 @@ export function focusedOrFirstWindow(): EventWindow | null {
   return source.windows().find((window) => !window.isDestroyed()) ?? null;
 }
 
+/** What the work under way has to tell; null while every event goes out at once. */
+let held: (() => void)[] | null = null;
+
+/** The pages hear only of work that is done: what it tells meanwhile goes out after it, and not at all when it fails. */
+export function tellAfterwards<Result>(work: () => Result): Result {
+  const outer = held;
+  const told: (() => void)[] = [];
+  held = told;
+  let result: Result;
+  try {
+    result = work();
+  } finally {
+    held = outer;
+  }
+  if (outer) outer.push(...told);
+  else for (const tell of told) tell();
+  return result;
+}
+
 /** Tells every page. */
 export function broadcast<C extends EventChannel>(channel: C, payload: EventMap[C]): void {
+  if (held) {
+    held.push(() => broadcast(channel, payload));
+    return;
+  }
   for (const window of source.windows()) {
     if (!window.isDestroyed()) window.send(channel, payload);
   }

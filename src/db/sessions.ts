@@ -2,6 +2,7 @@
 import { broadcast } from '../base/events.ts';
 import type { LearningSession, SessionHistoryEntry, SessionMessage } from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
+import { storeTogether } from './storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 type Stored<Session> = Omit<Session, 'created_at' | 'completed_at'> & {
@@ -106,7 +107,7 @@ export function appendMessages(
 
 /** Takes back the message at an index and all after it. The conversation as it was goes into the archive. */
 export function recallMessages(sessionId: number, shown: SessionMessage[] | null, index: number): void {
-  getDatabase().transaction(() => {
+  storeTogether(() =>
     appendMessages(sessionId, [], (stored) => {
       const messages = shown ?? stored;
       if (!Number.isInteger(index) || index < 0 || index >= messages.length) return stored;
@@ -117,8 +118,8 @@ export function recallMessages(sessionId: number, shown: SessionMessage[] | null
         )
         .run(sessionId, index, JSON.stringify(messages), nowUnixSeconds());
       return messages.slice(0, index);
-    });
-  })();
+    }),
+  );
 }
 
 /** Writes only the fields that are given. */

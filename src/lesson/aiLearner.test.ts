@@ -44,6 +44,14 @@ test('attends a lesson to its end, hands in its papers, and counts for nobody', 
   expect([count('study_log'), count('flashcards WHERE last_review > 0 OR collected')]).toEqual([0, 0]);
 });
 
+test('a class that the tutor ends with his first words counts for nobody either', async () => {
+  lesson.answer('tutor', { action: 'complete_session' });
+  start();
+  await eventually(() => expect(job().state).toBe('done'));
+  expect(lesson.session()).toMatchObject({ status: 'completed', completed_at: null });
+  expect(getDatabase().prepare('SELECT COUNT(*) FROM study_log').pluck().get()).toBe(0);
+});
+
 test('gives the step back to the learner who speaks himself, and the class to one who takes it over', async () => {
   lesson.answer('tutor', { ...done, step_completed: false });
   start();

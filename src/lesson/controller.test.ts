@@ -6,6 +6,7 @@ import { getDatabase } from '../db/index.ts';
 import { deleteBranches, editNode } from '../db/maps/edits.ts';
 import { deleteMindmap } from '../db/maps/mindmaps.ts';
 import { appendMessages } from '../db/sessions.ts';
+import { dumpDatabase } from '../db/temporaryDatabase.fixture.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { completeSession, sendMessage, startSession, switchLesson } from './controller.ts';
@@ -79,6 +80,29 @@ test('two turns at once lose nothing of each other', async () => {
     'user',
     'assistant',
   ]);
+});
+
+test('a turn is stored whole or not at all, and pages hear only of what is stored', async () => {
+  const { id } = lesson.session();
+  lesson.answer('tutor', {
+    ...explain({ node_proposals: [card('光反应')], playbill: ['光反应'] }),
+    action: 'complete_session',
+  });
+  getDatabase().exec(`CREATE TRIGGER full BEFORE UPDATE OF messages ON learning_sessions
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  const written = () => {
+    const { nodes, edges, learning_sessions, study_log } = dumpDatabase();
+    return { nodes, edges, learning_sessions, study_log };
+  };
+  const before = written();
+  await expect(send('下课')).rejects.toThrow('full');
+  expect(written()).toEqual(before);
+  expect(lesson.engine.events.filter(({ event }) => !event.startsWith('task:'))).toEqual([]);
+
+  getDatabase().exec('DROP TRIGGER full');
+  await send('下课');
+  expect(lesson.session()).toMatchObject({ id, status: 'completed', messages: [{}, {}] });
+  expect(lesson.engine.events.map(({ event }) => event)).toContain('mindmap:nodes-changed');
 });
 
 test('a class that the tutor has ended stays as it is when the learner ends it again', async () => {

@@ -7,6 +7,7 @@ import { isPrepared, prepare } from '../course/preparer.ts';
 import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { closeSession, findOpenSession, reopenSession } from '../db/sessions.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { markLessonDone } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
 import type { LearningSession, Lesson, TurnResult } from '../shared/records/learning.ts';
@@ -34,14 +35,17 @@ interface TurnOptions {
 const openings = new Map<number, Promise<TurnResult>>();
 
 /** With `resume` the class goes on where it was left, without a word of the tutor. */
-export async function startSession(sessionId: number, { resume = false } = {}): Promise<TurnResult> {
+export async function startSession(
+  sessionId: number,
+  { resume = false, isAttended = true } = {},
+): Promise<TurnResult> {
   const session = requireSession(sessionId);
   const lesson = bindLesson(session);
   if (!lesson) return endWithoutLesson(session);
   if (resume) return resumeSession(session, lesson);
   requireOpenSession(sessionId);
   getDefaultProvider();
-  return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, '开始上课'));
+  return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, '开始上课', isAttended));
 }
 
 /** Each lesson has a class of its own: one that is open is gone on with, else a new one begins. */
@@ -68,8 +72,11 @@ export async function sendMessage(
   const answered = await askTutor(session, lesson, step, words);
   const decision = await decide(answered);
   const endsClass = answered.turn.action === 'complete_session';
-  if (endsClass) completeSession(sessionId, isAttended);
-  const result = keepTurn(answered, decision);
+  const { ended, result } = storeTogether(() => ({
+    ended: endsClass ? closeClass(sessionId, isAttended) : null,
+    result: keepTurn(answered, decision),
+  }));
+  if (ended) void makeSessionCards(ended);
   if (endsClass) return result;
 
   const quiz = await addQuiz({
@@ -83,13 +90,18 @@ export async function sendMessage(
   return quiz ? { ...result, quiz } : result;
 }
 
-/** Ends a class. One that has ended already stays as it is. */
-export function completeSession(sessionId: number, isAttended = true): void {
+export function completeSession(sessionId: number): void {
+  const ended = closeClass(sessionId, true);
+  if (ended) void makeSessionCards(ended);
+}
+
+/** Gives the class as it has ended. Null when it had ended already: it stays as it is. */
+function closeClass(sessionId: number, isAttended: boolean): LearningSession | null {
   const session = requireSession(sessionId);
   if (isAttended) markLessonDone(session);
-  if (session.status === 'completed') return;
+  if (session.status === 'completed') return null;
   closeSession(sessionId, isAttended);
-  void makeSessionCards(session);
+  return session;
 }
 
 async function decide({
@@ -114,9 +126,14 @@ async function decide({
   };
 }
 
-async function openLesson(sessionId: number, lesson: Lesson, answer: string): Promise<TurnResult> {
+async function openLesson(
+  sessionId: number,
+  lesson: Lesson,
+  answer: string,
+  isAttended = true,
+): Promise<TurnResult> {
   await prepareOrDoWithout(lesson);
-  const result = await sendMessage(sessionId, { answer, history: [] });
+  const result = await sendMessage(sessionId, { answer, history: [] }, { isAttended });
   void prefetchAfter(lesson);
   return result;
 }

@@ -4,6 +4,7 @@ import type { GeneratedCard } from '../cards/validateCards.ts';
 import { listLessonFlashcards } from '../db/cards/flashcards.ts';
 import { getNode, listOutline } from '../db/maps/mindmaps.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { type NodeMaterial, nodeMaterial } from '../maps/nodeMaterial.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -40,16 +41,18 @@ export async function addQuiz(turn: TaughtTurn): Promise<SessionMessage | undefi
   try {
     const cards = finished ? await askAboutStep(turn, finished) : await askAboutNewNodes(turn);
     if (cards.length === 0) return;
-    const questions = insertClassCards(session, lesson, cards);
-    const quiz: SessionMessage = {
-      role: 'assistant',
-      action: 'quiz',
-      content: renderQuizTranscript(questions),
-      quiz: { questions },
-      step: stepIndex,
-    };
-    appendMessages(session.id, [quiz]);
-    return quiz;
+    return storeTogether(() => {
+      const questions = insertClassCards(session, lesson, cards);
+      const quiz: SessionMessage = {
+        role: 'assistant',
+        action: 'quiz',
+        content: renderQuizTranscript(questions),
+        quiz: { questions },
+        step: stepIndex,
+      };
+      appendMessages(session.id, [quiz]);
+      return quiz;
+    });
   } catch (error) {
     log.warn(`[LearningController] 随堂测验出题失败，这一回合不出题：${errorMessage(error)}`);
   }

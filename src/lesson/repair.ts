@@ -4,9 +4,10 @@ import { getDefaultProvider } from '../ai/providers.ts';
 import { repairJson } from '../ai/repairJson.ts';
 import { runTracked } from '../ai/tasks.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import { renderMathAsText } from '../shared/mathText.ts';
-import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
+import type { LearningSession, NodeChange, SessionMessage } from '../shared/records/learning.ts';
 import { looksLikeTurnJson } from '../shared/turnJson.ts';
 import { nextUndoMarkerId } from './messages.ts';
 import { composeMessage } from './playScript.ts';
@@ -30,16 +31,21 @@ export async function repairTurnMessage(sessionId: number, index: number): Promi
   const now = getSession(sessionId);
   if (!now) return GONE;
   if (now.messages[index]?.content !== broken.content) return { error: '这段记录在这期间变了，刷新一下再看' };
-  const mindmapId = now.mindmap_id;
+  return storeTogether(() => writeRepaired(now, index, turn));
+}
+
+function writeRepaired(session: LearningSession, index: number, turn: TeachingTurn): Repaired {
+  const { id, messages, mindmap_id: mindmapId } = session;
+  const broken = messages[index]!;
   const changes = mindmapId === null ? [] : applyNodeChangesWithUndo(mindmapId, turn.nodeProposals);
   const message: SessionMessage = {
     ...broken,
     ...composeMessage(mindmapId, turn, renderMathAsText(turn.reply).trim(), changes),
     action: turn.action,
-    ...(changes.length > 0 && { nodeChanges: { markerId: nextUndoMarkerId(now.messages), changes } }),
+    ...(changes.length > 0 && { nodeChanges: { markerId: nextUndoMarkerId(messages), changes } }),
     llmLogId: turn.logId ?? broken.llmLogId,
   };
-  appendMessages(sessionId, [], (stored) => stored.with(index, message));
+  appendMessages(id, [], (stored) => stored.with(index, message));
   return { message, appliedNodeChanges: changes, mindmapId };
 }
 

@@ -5,6 +5,7 @@ import { listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
 import { getSession, updateSession } from '../db/sessions.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import type { NodeProposal } from '../maps/nodeProposals.ts';
 import { slideSpeechText } from '../shared/deckText.ts';
@@ -98,8 +99,12 @@ export interface Decision {
   stepDone: boolean;
 }
 
-/** Puts the tutor's changes onto the map and both sides' words into the conversation. */
-export function keepTurn({ session, words, turn, ...answered }: Answered, decision: Decision): TurnResult {
+/** Puts the tutor's changes onto the map and both sides' words into the conversation, or neither. */
+export function keepTurn(answered: Answered, decision: Decision): TurnResult {
+  return storeTogether(() => writeTurn(answered, decision));
+}
+
+function writeTurn({ session, words, turn, ...answered }: Answered, decision: Decision): TurnResult {
   const { lesson, steps, stepIndex, mindmapNodes } = answered;
   const { step, stepDone } = decision;
   const { id, mindmap_id } = session;
