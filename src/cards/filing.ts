@@ -13,16 +13,16 @@ import {
 } from '../db/cards/questions.ts';
 import { getReviewCard } from '../db/cards/reviewCards.ts';
 import { getMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
-import { withOldPages } from '../maps/addedPages.ts';
 import { buildDisclosure } from '../maps/disclosure.ts';
+import type { KnownCards } from '../maps/knownCards.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
-import { loadNodeDetails, type NodeDetails } from '../maps/nodeDetails.ts';
+import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { renderDisclosedMap } from '../maps/outline.ts';
 import { asText } from '../shared/looseValues.ts';
 import type { NodeChange } from '../shared/records/learning.ts';
-import type { OutlineNode } from '../shared/records/mindmap.ts';
+import type { MindmapNode, OutlineNode } from '../shared/records/mindmap.ts';
 import type { ReviewMessage, ReviewSync, SyncChange, SyncResult } from '../shared/records/reviewQuestion.ts';
 import { titleKey } from '../shared/titleKey.ts';
 import { clipMaterials } from './materials.ts';
@@ -39,6 +39,8 @@ interface Talk extends SubjectIds {
   mindmapId: number | null;
   /** Where the map is opened for it. */
   nodeId: number | null;
+  /** The node that the model reads with it. */
+  node: MindmapNode | null;
   threadIds: number[];
   /** As the model reads it. */
   payload: object;
@@ -78,7 +80,7 @@ function gatherTalks(said: readonly ReviewMessage[]): Talk[] {
 function toTalk(messages: readonly ReviewMessage[]): Talk {
   const first = messages[0]!;
   const { card_id, node_id } = first;
-  const { subject, nodeId, mindmapId } = card_id ? cardSubject(card_id, first) : nodeSubject(first);
+  const { subject, nodeId, node, mindmapId } = card_id ? cardSubject(card_id, first) : nodeSubject(first);
   const threadIds = [...new Set(messages.map(({ session_id }) => session_id!))];
   const materials = clipMaterials(readMaterialsOf(threadIds));
   const payload = {
@@ -89,7 +91,7 @@ function toTalk(messages: readonly ReviewMessage[]): Talk {
   };
   // A class remembers its map also when that is gone.
   const isThere = mindmapId !== null && getMindmap(mindmapId) !== null;
-  return { card_id, node_id, nodeId, mindmapId: isThere ? mindmapId : null, threadIds, payload };
+  return { card_id, node_id, nodeId, node, mindmapId: isThere ? mindmapId : null, threadIds, payload };
 }
 
 /** Of a card that is gone, the message still knows the question. */
@@ -104,26 +106,24 @@ function cardSubject(cardId: number, message: ReviewMessage) {
     course_name: card?.course_name ?? message.course_name,
     linked_node_id: nodeId,
   };
-  return { subject, nodeId, mindmapId: card?.mindmap_id ?? message.mindmap_id };
+  return { subject, nodeId, node: null, mindmapId: card?.mindmap_id ?? message.mindmap_id };
 }
 
 function nodeSubject({ node_id, node_title, mindmap_id }: ReviewMessage) {
   const node = node_id ? getNode(node_id) : null;
   if (!node) {
     const subject = { title: node_title, linked_node_id: null };
-    return { subject, nodeId: null, mindmapId: node_id ? null : mindmap_id };
+    return { subject, nodeId: null, node, mindmapId: node_id ? null : mindmap_id };
   }
   const { id, title, path } = nodeMaterial(node);
   const subject = { title, path, notes: nodeNotes(node), linked_node_id: id };
-  return { subject, nodeId: id, mindmapId: node.mindmap_id };
+  return { subject, nodeId: id, node, mindmapId: node.mindmap_id };
 }
 
 async function fileIntoMap(mindmapId: number, talks: readonly Talk[]): Promise<SyncResult> {
-  const { reply, proposals, isDecided } = await askForProposals(mindmapId, talks);
+  const { reply, proposals, known, isDecided } = await askForProposals(mindmapId, talks);
   const changes = isDecided
-    ? applyNodeChangesWithUndo(mindmapId, proposals.map(withOldPages), () =>
-        markThreadsFiled(threadsOf(talks)),
-      )
+    ? applyNodeChangesWithUndo(mindmapId, proposals, known, () => markThreadsFiled(threadsOf(talks)))
     : [];
   const count = (type: SyncChange['type']) => changes.filter((change) => change.type === type).length;
   return {
@@ -147,6 +147,7 @@ function firstOfEachNode(changes: readonly NodeChange[]): SyncChange[] {
 interface Decision {
   reply: string;
   proposals: NodeProposal[];
+  known: KnownCards;
   /** False for a model that would still rather read than write. */
   isDecided: boolean;
 }
@@ -179,7 +180,9 @@ async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promi
     const wanted = Array.isArray(fields.load_nodes) ? fields.load_nodes.slice(0, MOST_REFERENCES) : [];
     const found = wanted.flatMap((reference) => findNode(nodes, reference) ?? []);
     if (round === ROUNDS_PER_MAP || found.every((id) => asked.has(id) && details.has(id))) {
-      return { reply, proposals, isDecided: proposals.length > 0 || wanted.length === 0 };
+      const talkedAbout = talks.flatMap(({ node }) => (node ? [[node.id, node] as const] : []));
+      const known = new Map([...talkedAbout, ...details]);
+      return { reply, proposals, known, isDecided: proposals.length > 0 || wanted.length === 0 };
     }
     for (const id of found) asked.add(id);
     details = loadNodeDetails(mindmapId, found, details);
@@ -188,7 +191,7 @@ async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promi
 
 /** What stands on the nodes that the model may add to. */
 function detailsBlock(details: NodeDetails): string {
-  return details.size > 0 ? [MARKERS.nodeDetails, ...details.values()].join('\n') : '';
+  return details.size > 0 ? `${MARKERS.nodeDetails}\n${renderNodeDetails(details)}` : '';
 }
 
 /** A number is an id, a text a title. */

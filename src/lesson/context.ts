@@ -5,7 +5,8 @@
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
 import { renderLessonPlan } from '../course/plan/render.ts';
-import type { NodeDetails } from '../maps/nodeDetails.ts';
+import { type KnownCards, writtenCards } from '../maps/knownCards.ts';
+import { type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
 import { renderMapChanges, renderMindmapOverview, renderSnapshotOverview } from '../maps/outline.ts';
 import type {
   LearningSession,
@@ -77,6 +78,11 @@ export function buildContextSegments(input: TurnInput): ChatMessage[] {
   ];
 }
 
+/** The cards whose text the tutor has before him. */
+export function knownCards(input: TurnInput): KnownCards {
+  return new Map([...writtenCards(segmentTranscript(input)), ...input.fetched.nodeDetails]);
+}
+
 /** The part of a lesson's text that the tutor has before him. */
 export function sentSource(sourceText: string): string {
   return sourceText.slice(0, SOURCE_MAX_CHARS);
@@ -122,7 +128,7 @@ function transcriptMessage(message: SessionMessage, withChanges: boolean): ChatM
 function referenceMaterial({ nodeDetails, passages }: FetchedMaterial): string {
   const parts = [
     nodeDetails.size > 0 &&
-      `${MARKERS.nodeDetails}（卡片的画布摘要、正文和讲稿，用来核对；导图那棵树里只有标题和 id）\n${[...nodeDetails.values()].join('\n\n')}`,
+      `${MARKERS.nodeDetails}（卡片的画布摘要、正文和讲稿，用来核对；导图那棵树里只有标题和 id）\n${renderNodeDetails(nodeDetails)}`,
     passages.text &&
       `${MARKERS.knowledgePassages}（你这一回合用 search_kb 取来的片段，已编号；与本课原文冲突时以原文为准，引用时说出出处）\n${passages.text}`,
   ].filter(Boolean);

@@ -119,7 +119,7 @@ async function decide({
   const segment = action === 'propose_node' && turn.nodeProposals.length === 0 ? mainSegment(lesson) : null;
   return {
     reply: turn.reply.trim() || (DEFAULT_REPLIES[action] ?? ''),
-    proposals: segment ? await proposeNodes(session, segment, answer) : turn.nodeProposals,
+    ...(segment ? await proposeNodes(session, segment, answer) : { proposals: turn.nodeProposals }),
     step: action === 'complete_session' ? undefined : stepIndex,
     isJudged,
     stepDone: isJudged && turn.isCorrect && turn.stepCompleted !== false && stepIndex < steps.length,

@@ -9,7 +9,10 @@ import { runTurn } from './turn.ts';
 
 const MAX_MATERIAL_ROUNDS = 8;
 
-export async function runTurnWithReask(question: Omit<TurnInput, 'fetched'>): Promise<TeachingTurn> {
+/** Gives the answer with the material on which it rests. */
+export async function runTurnWithReask(
+  question: Omit<TurnInput, 'fetched'>,
+): Promise<{ turn: TeachingTurn; fetched: FetchedMaterial }> {
   const { lesson, steps, stepIndex, courseLessons } = question;
   let input: TurnInput = {
     ...question,
@@ -35,7 +38,7 @@ export async function runTurnWithReask(question: Omit<TurnInput, 'fetched'>): Pr
   log.info(
     `[LearningController] lesson=${lesson.id}「${lesson.title}」第 ${stepIndex + 1}/${steps.length} 步 action=${turn.action} replyLen=${turn.reply.length} reason=${turn.reason}`,
   );
-  return turn;
+  return { turn, fetched: input.fetched };
 }
 
 async function fetchMaterial(

@@ -1,7 +1,7 @@
 import { askModel } from '../ai/askModel.ts';
 import { nodeProposer } from '../ai/prompts/learning/nodeProposer.ts';
 import { listNodes } from '../db/maps/mindmaps.ts';
-import { withOldPages } from '../maps/addedPages.ts';
+import type { KnownCards } from '../maps/knownCards.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import type { LearningSession, Segment, SessionMessage } from '../shared/records/learning.ts';
 
@@ -13,7 +13,7 @@ export async function proposeNodes(
   session: LearningSession,
   segment: Segment,
   answer: string,
-): Promise<NodeProposal[]> {
+): Promise<{ proposals: NodeProposal[]; known: KnownCards }> {
   const { id, course_id, current_lesson_id, current_step_index, mindmap_id } = session;
   const said: SessionMessage[] = [...session.messages, { role: 'user', content: answer }];
   const recent = said.slice(-RECENT_MESSAGES);
@@ -34,5 +34,6 @@ export async function proposeNodes(
     },
     emptyMessage: '导图建议器返回空结果',
   });
-  return readNodeProposals(fields.operations, true).map(withOldPages);
+  const known = new Map(nodes.map(({ id, title, content }) => [id, { title, content }]));
+  return { proposals: readNodeProposals(fields.operations, true), known };
 }

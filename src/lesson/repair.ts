@@ -5,6 +5,7 @@ import { repairJson } from '../ai/repairJson.ts';
 import { runTracked } from '../ai/tasks.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
+import { writtenCards } from '../maps/knownCards.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import { renderMathAsText } from '../shared/mathText.ts';
 import type { LearningSession, NodeChange, SessionMessage } from '../shared/records/learning.ts';
@@ -37,7 +38,8 @@ export async function repairTurnMessage(sessionId: number, index: number): Promi
 function writeRepaired(session: LearningSession, index: number, turn: TeachingTurn): Repaired {
   const { id, messages, mindmap_id: mindmapId } = session;
   const broken = messages[index]!;
-  const changes = mindmapId === null ? [] : applyNodeChangesWithUndo(mindmapId, turn.nodeProposals);
+  const known = writtenCards(messages.slice(0, index));
+  const changes = mindmapId === null ? [] : applyNodeChangesWithUndo(mindmapId, turn.nodeProposals, known);
   const message: SessionMessage = {
     ...broken,
     ...composeMessage(mindmapId, turn, renderMathAsText(turn.reply).trim(), changes),

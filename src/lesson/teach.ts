@@ -6,6 +6,7 @@ import { mainSegment } from '../db/course/segments.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
 import { getSession, updateSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
+import type { KnownCards } from '../maps/knownCards.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import type { NodeProposal } from '../maps/nodeProposals.ts';
 import { slideSpeechText } from '../shared/deckText.ts';
@@ -18,7 +19,7 @@ import type {
   TeachMode,
   TurnResult,
 } from '../shared/records/learning.ts';
-import type { TurnInput } from './context.ts';
+import { knownCards, type TurnInput } from './context.ts';
 import { runTurnWithReask } from './materialRounds.ts';
 import { storeTurn } from './messages.ts';
 import { composeMessage } from './playScript.ts';
@@ -39,7 +40,7 @@ export interface LearnerWords {
 }
 
 /** A question that was put to the tutor, with his answer. Nothing is written yet. */
-export interface Answered extends Omit<TurnInput, 'fetched'> {
+export interface Answered extends TurnInput {
   words: LearnerWords;
   turn: TeachingTurn;
 }
@@ -75,7 +76,7 @@ export async function askTutor(
   };
   thinking.push(session.id);
   try {
-    return { ...input, words, turn: await runTurnWithReask(input) };
+    return { ...input, words, ...(await runTurnWithReask(input)) };
   } finally {
     thinking.splice(thinking.indexOf(session.id), 1);
   }
@@ -92,6 +93,8 @@ function saidAloud(messages: readonly SessionMessage[], askedNow: readonly numbe
 export interface Decision {
   reply: string;
   proposals: readonly NodeProposal[];
+  /** What the proposals rest on, when not the tutor has made them. */
+  known?: KnownCards;
   /** The step to which the turn belongs; none once the class is over. */
   step?: number;
   /** The learner's words were judged, so that the class may go on to another step. */
@@ -104,16 +107,16 @@ export function keepTurn(answered: Answered, decision: Decision): TurnResult {
   return storeTogether(() => writeTurn(answered, decision));
 }
 
-function writeTurn({ session, words, turn, ...answered }: Answered, decision: Decision): TurnResult {
-  const { lesson, steps, stepIndex, mindmapNodes } = answered;
-  const { step, stepDone } = decision;
+function writeTurn(answered: Answered, decision: Decision): TurnResult {
+  const { session, words, turn, lesson, steps, stepIndex, mindmapNodes } = answered;
+  const { step, stepDone, proposals, known = knownCards(answered) } = decision;
   const { id, mindmap_id } = session;
-  const changes = mindmap_id === null ? [] : applyNodeChangesWithUndo(mindmap_id, decision.proposals);
+  const changes = mindmap_id === null ? [] : applyNodeChangesWithUndo(mindmap_id, proposals, known);
   const compose = (reply: string) =>
     composeMessage(mindmap_id, turn, renderMathAsText(reply).trim(), changes);
   const said = compose(decision.reply);
   // On a map that is gone the cards can't be played: their words are still the lesson.
-  const spoken = said.content ? said : compose(lectureOf(decision.proposals));
+  const spoken = said.content ? said : compose(lectureOf(proposals));
   if (!spoken.content && changes.length === 0) throw new Error('教学回合返回空结果');
 
   if (decision.isJudged) advance(id, steps, stepDone ? stepIndex : null);

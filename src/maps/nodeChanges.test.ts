@@ -5,6 +5,7 @@ import { takeBack } from '../db/maps/takeBack.ts';
 import { useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';
 import { appliedStep } from '../shared/appliedChanges.ts';
 import { parseDeck, serializeDeck } from '../shared/deck.ts';
+import { type KnownCards, writtenCards } from './knownCards.ts';
 import { applyNodeChangesWithUndo } from './nodeChanges.ts';
 import { readNodeProposals } from './nodeProposals.ts';
 
@@ -22,8 +23,11 @@ beforeEach(() => {
   ids = { 图: root, A, B: add(A, 'B'), C: add(root, 'C') };
 });
 
-const apply = (...proposals: object[]) =>
-  applyNodeChangesWithUndo(mindmapId, readNodeProposals(proposals, true));
+/** By a model that has read the whole map, or what is given. */
+const applyAs = (shown: KnownCards, ...proposals: object[]) =>
+  applyNodeChangesWithUndo(mindmapId, readNodeProposals(proposals, true), shown);
+const wholeMap = () => new Map(readMindmap(mindmapId)!.nodes.map((node) => [node.id, node]));
+const apply = (...proposals: object[]) => applyAs(wholeMap(), ...proposals);
 
 /** The map as indented titles, which shows only what can be reached from the root. */
 function tree(parent: number | null = null, depth = 0): string[] {
@@ -133,15 +137,64 @@ describe('an update', () => {
   });
 });
 
+describe('of a card that the model has not read', () => {
+  const page = (title: string) => ({ title, body: title, steps: [{ say: `讲${title}。` }] });
+  const rewrite = (id: number, more = {}) => [
+    { type: 'update', node_id: id, title: '改', content: '改', slides: [page('新')], ...more },
+    { type: 'move', node_id: id, parent_id: ids.图 },
+  ];
+  const card = (id: number) => {
+    const node = readMindmap(mindmapId)!.nodes.find((each) => each.id === id)!;
+    return [node.title, node.content, ...parseDeck(node.description).map(({ title }) => title)];
+  };
+  beforeEach(() => editNode({ id: ids.B, description: serializeDeck([page('一'), page('二')]) }));
+
+  test('everything stays, and its new pages follow the old ones', () => {
+    applyAs(new Map(), ...rewrite(ids.B, { title: '' }));
+    expect([tree(), card(ids.B)]).toEqual([START, ['B', '旧', '一', '二', '新']]);
+  });
+
+  test.each([
+    ['', () => {}, ['改', '改', '新']],
+    [
+      ', unless somebody has changed it since',
+      () => void editNode({ id: ids.B, title: '新名', description: serializeDeck([page('三')]) }),
+      ['新名', '改', '三', '新'],
+    ],
+  ])('one that it has read is written anew%s', (_, meanwhile, after) => {
+    const read = wholeMap();
+    meanwhile();
+    applyAs(read, ...rewrite(ids.B));
+    expect(card(ids.B)).toEqual(after);
+    expect(tree().filter((line) => line.startsWith('  '))).toEqual([]);
+  });
+
+  test('the tutor knows the cards that he has made, as long as they are as he has left them', () => {
+    const made = apply({ type: 'create', title: '新卡', parent_id: ids.C, slides: [page('一')] });
+    const turns = [{ nodeChanges: { markerId: 1, changes: made } }];
+    const { nodeId: id } = made[0]!;
+    const changes = applyAs(writtenCards(turns), { type: 'update', node_id: id, slides: [page('二')] });
+    expect(card(id)).toEqual(['新卡', '', '二']);
+
+    turns.push({ nodeChanges: { markerId: 2, changes } });
+    editNode({ id, description: serializeDeck([page('学习者写的')]) });
+    const added = applyAs(writtenCards(turns), { type: 'update', node_id: id, slides: [page('三')] });
+    expect(card(id)).toEqual(['新卡', '', '学习者写的', '三']);
+    turns.push({ nodeChanges: { markerId: 3, changes: added } });
+    applyAs(writtenCards(turns), { type: 'update', node_id: id, slides: [page('四')] });
+    expect(card(id)).toEqual(['新卡', '', '学习者写的', '三', '四']);
+  });
+});
+
 test('an empty map gets its root, a deleted one nothing', () => {
   const empty = createMindmap({ title: '空' }).id;
   const proposals = readNodeProposals([
     { type: 'create', title: '一' },
     { type: 'create', title: '二' },
   ]);
-  expect(applyNodeChangesWithUndo(empty, proposals)).toHaveLength(2);
+  expect(applyNodeChangesWithUndo(empty, proposals, new Map())).toHaveLength(2);
   const [first, second] = readMindmap(empty)!.nodes;
   expect([first!.parent_id, second!.parent_id]).toEqual([null, first!.id]);
   deleteMindmap(empty);
-  expect(applyNodeChangesWithUndo(empty, proposals)).toEqual([]);
+  expect(applyNodeChangesWithUndo(empty, proposals, new Map())).toEqual([]);
 });

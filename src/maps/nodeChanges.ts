@@ -1,6 +1,7 @@
 /**
  * Puts the changes that a model proposes onto a map: all of them in one step, each judged by the map as the ones before it
- * have left it. What cannot be applied is passed over.
+ * have left it. What cannot be applied is passed over. Of a card that the model has not read, title, summary, pages and
+ * place stay as they are: its new pages follow the old ones.
  */
 import { withUnquotedParts } from '../ai/unquotedParts.ts';
 import { getDatabase } from '../db/index.ts';
@@ -8,14 +9,18 @@ import { announceChange } from '../db/maps/announce.ts';
 import { addChild, editNode, moveBranch } from '../db/maps/edits.ts';
 import { getMindmap, getNode, listEdges, listOutline } from '../db/maps/mindmaps.ts';
 import { canHangUnder, insertNode, mapStep } from '../db/maps/rows.ts';
-import { serializeDeck } from '../shared/deck.ts';
+import { markdownToSlides, parseDeck, serializeDeck } from '../shared/deck.ts';
 import { log } from '../shared/log.ts';
-import type { NodeChange } from '../shared/records/learning.ts';
+import type { NodeChange, NodeTexts } from '../shared/records/learning.ts';
 import type { MapChange } from '../shared/records/mapChange.ts';
 import type { MindmapEdge, MindmapNode } from '../shared/records/mindmap.ts';
 import { titleKey } from '../shared/titleKey.ts';
+import { type KnownCards, readTexts } from './knownCards.ts';
 import { nestListedSiblings } from './listedSiblings.ts';
 import type { NodeProposal } from './nodeProposals.ts';
+
+/** What the model may replace of the cards that it changes. */
+type ReadTexts = ReadonlyMap<number, readonly (keyof NodeTexts)[]>;
 
 /** A change as undo and the next prompt need it, and the rows that it has written. */
 interface Applied {
@@ -30,16 +35,19 @@ interface Applied {
 export function applyNodeChangesWithUndo(
   mindmapId: number,
   proposals: readonly NodeProposal[],
+  known: KnownCards,
   alongside = () => {},
 ): NodeChange[] {
   if (!getMindmap(mindmapId)) return [];
   const applied: Applied[] = [];
+  const changed = new Set(proposals.flatMap(({ nodeId }) => nodeId ?? []));
+  const read: ReadTexts = new Map(Array.from(changed, (id) => [id, readTexts(known, id)]));
   const step = mapStep(mindmapId, () => {
     const ordered = proposals.toSorted(
       (a, b) => (a.teachOrder ?? Infinity) - (b.teachOrder ?? Infinity) || 0,
     );
     for (const proposal of nestListedSiblings(ordered, listOutline(mindmapId))) {
-      const made = applyOrPassOver(mindmapId, proposal, applied);
+      const made = applyOrPassOver(mindmapId, proposal, read, applied);
       if (made) applied.push(made);
     }
     alongside();
@@ -55,11 +63,13 @@ export function applyNodeChangesWithUndo(
 function applyOrPassOver(
   mindmapId: number,
   proposal: NodeProposal,
+  read: ReadTexts,
   before: readonly Applied[],
 ): Applied | null {
   try {
     return getDatabase().transaction(() => {
-      if (proposal.type === 'update') return update(mindmapId, proposal);
+      if (proposal.type === 'update') return update(mindmapId, proposal, read);
+      if (proposal.type === 'move' && !read.get(proposal.nodeId ?? 0)?.length) return null;
       const parentId = findParent(mindmapId, proposal, before);
       return proposal.type === 'create'
         ? create(mindmapId, parentId, proposal)
@@ -106,15 +116,16 @@ function create(mindmap_id: number, parent_id: number | null, proposal: NodeProp
   return { rows, change: { type: 'create', nodeId: createdNode.id, title, teachOrder, undo } };
 }
 
-function update(mindmapId: number, proposal: NodeProposal): Applied | null {
+function update(mindmapId: number, proposal: NodeProposal, read: ReadTexts): Applied | null {
   const node = findNode(mindmapId, proposal.nodeId);
   if (!node) return null;
-  const { slides, teachOrder } = proposal;
-  const title = proposal.title || node.title;
+  const { teachOrder } = proposal;
+  const isRead = (field: keyof NodeTexts) => read.get(node.id)!.includes(field);
+  const title = (isRead('title') && proposal.title) || node.title;
   const texts = {
     title,
-    content: proposal.content,
-    description: slides ? serializeDeck(withUnquotedParts(slides, node.description)) : proposal.description,
+    content: isRead('content') ? proposal.content : undefined,
+    description: newDeck(node, proposal, isRead('description')),
   };
   const isNew = (field: keyof typeof texts) => texts[field] !== undefined && texts[field] !== node[field];
   const fields = (['title', 'content', 'description'] as const).filter(isNew);
@@ -126,6 +137,13 @@ function update(mindmapId: number, proposal: NodeProposal): Applied | null {
   };
   const rows = editNode({ id: node.id, ...after });
   return { rows, change: { type: 'update', nodeId: node.id, title, teachOrder, undo } };
+}
+
+/** Markdown is how models write an addition; whole pages take the place of the old ones. */
+function newDeck({ description }: MindmapNode, proposal: NodeProposal, isRead: boolean): string | undefined {
+  if (proposal.slides && isRead) return serializeDeck(withUnquotedParts(proposal.slides, description));
+  const added = proposal.slides ?? markdownToSlides(proposal.description ?? '');
+  return added.length > 0 ? serializeDeck([...parseDeck(description), ...added]) : undefined;
 }
 
 function move(mindmapId: number, parentId: number | null, proposal: NodeProposal): Applied | null {

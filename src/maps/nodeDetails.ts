@@ -5,8 +5,8 @@ import type { MindmapNode } from '../shared/records/mindmap.ts';
 import { titleKey } from '../shared/titleKey.ts';
 import { nodeMaterial } from './nodeMaterial.ts';
 
-/** What a card holds, by its id. */
-export type NodeDetails = ReadonlyMap<number, string>;
+/** The cards that a model was given to read, by id, as they were then. */
+export type NodeDetails = ReadonlyMap<number, MindmapNode>;
 
 /**
  * Adds the cards that a model asks for, by id or title, to those that it has: as many as one request may bring. Gives the
@@ -27,7 +27,12 @@ export function loadNodeDetails(
   });
   const added = [...new Set(asked)].filter((id) => !known.has(id)).slice(0, limits.LOAD_NODE_DETAIL_LIMIT);
   if (added.length === 0) return known;
-  return new Map([...known, ...added.map((id) => [id, renderNodeDetail(getNode(id)!)] as const)]);
+  return new Map([...known, ...added.map((id) => [id, getNode(id)!] as const)]);
+}
+
+/** Empty without cards. */
+export function renderNodeDetails(details: NodeDetails): string {
+  return Array.from(details.values(), renderNodeDetail).join('\n\n');
 }
 
 /** With the deck as it is, diagrams, tables and narration included: whoever adds a page hands the others back. */

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { addChild } from '../db/maps/edits.ts';
-import { createMindmap, createNode, updateNode } from '../db/maps/mindmaps.ts';
+import { createMindmap, createNode, listNodes, updateNode } from '../db/maps/mindmaps.ts';
 import { useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';
 import { serializeDeck } from '../shared/deck.ts';
 import { applyNodeChangesWithUndo } from './nodeChanges.ts';
-import { loadNodeDetails } from './nodeDetails.ts';
+import { loadNodeDetails, renderNodeDetails } from './nodeDetails.ts';
 import { readNodeProposals } from './nodeProposals.ts';
 import {
   annotateHiddenChildren,
@@ -55,6 +55,7 @@ test('changes read as lines to be applied to the outline', () => {
       { type: 'update', node_id: b, content: '摘要' },
       { type: 'move', node_id: b, parent_id: a },
     ]),
+    new Map(listNodes(mindmapId).map((node) => [node.id, node])),
   );
   expect(renderMapChanges(changes).split('\n').slice(1)).toEqual([
     `+ #${b! + 1}「新」新增，挂在 #${a} 下面`,
@@ -90,7 +91,7 @@ test('the details of a card hold all that its deck has, each card once and five 
 
   const first = loadNodeDetails(mindmapId, ['12 ', 12_000, 'KA', cards[0]!]);
   expect([...first.keys()]).toEqual([cards[0]]);
-  const [detail] = first.values();
+  const detail = renderNodeDetails(first);
   expect(detail).toMatch(
     new RegExp(`^【#${cards[0]} 12】\n位置：图\n画布摘要：（画布上没有摘要）\n卡片正文与讲稿：\n`),
   );

@@ -138,11 +138,11 @@ describe('filing', () => {
 
   test('keeps what others have written and said meanwhile', async () => {
     const { id } = listNodes(root.mindmap_id)[1]!;
-    answer(() => {
+    answer({ load_nodes: [id] }, () => {
       editNode({ id, title: '光反应阶段' });
       const { messages } = session();
       updateCasualSession(chat, { messages: JSON.stringify([...messages, ...messages]) });
-      return { node_proposals: [{ type: 'update', node_id: id, content: '在类囊体膜上' }] };
+      return { node_proposals: [{ type: 'update', node_id: id, title: '光反应', content: '在类囊体膜上' }] };
     });
     const [first, second] = await Promise.all([finishSession(chat), finishSession(chat)]);
     expect(getNode(id)).toMatchObject({ title: '光反应阶段', content: '在类囊体膜上' });

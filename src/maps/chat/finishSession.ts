@@ -12,7 +12,7 @@ import { log } from '../../shared/log.ts';
 import type { CasualFiling, CasualMessage, CasualSession } from '../../shared/records/casual.ts';
 import type { ChatMessage } from '../../shared/records/prompt.ts';
 import { applyNodeChangesWithUndo } from '../nodeChanges.ts';
-import { loadNodeDetails, type NodeDetails } from '../nodeDetails.ts';
+import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../nodeDetails.ts';
 import {
   checkProposalParents,
   type NodeProposal,
@@ -44,10 +44,10 @@ async function fileMessages(session: CasualSession): Promise<CasualFiling> {
   const { id, mindmap_id, messages, wrapup_count } = session;
   const pending = messages.slice(wrapup_count);
   if (pending.length === 0) return { session, appliedNodeChanges: [], pendingMessages: 0 };
-  const proposals = await askForProposals(mindmap_id, pending);
+  const { proposals, details } = await askForProposals(mindmap_id, pending);
 
   const { length: said } = requireCasualSession(id).messages;
-  const changes = applyNodeChangesWithUndo(mindmap_id, proposals);
+  const changes = applyNodeChangesWithUndo(mindmap_id, proposals, details);
   if (proposals.length > 0 && changes.length === 0) throw new Error(NOT_FILED);
   const filed = updateCasualSession(id, {
     // What was said meanwhile waits for the next time.
@@ -64,7 +64,7 @@ async function fileMessages(session: CasualSession): Promise<CasualFiling> {
 async function askForProposals(
   mindmapId: number,
   pending: readonly CasualMessage[],
-): Promise<NodeProposal[]> {
+): Promise<{ proposals: NodeProposal[]; details: NodeDetails }> {
   const material = [
     { role: 'system' as const, content: renderMindmapOverview(listOutline(mindmapId)) },
     ...pending.map(saidInChat),
@@ -100,7 +100,7 @@ async function askForProposals(
     }
     // It has read, and not decided: that is no "nothing worth keeping".
     if (proposals.length === 0 && wanted.length > 0) throw new Error(NOT_FILED);
-    return proposals;
+    return { proposals, details };
   }
 }
 
@@ -124,6 +124,6 @@ function saidInChat({ role, content }: CasualMessage): ChatMessage {
 function detailsMessage(details: NodeDetails): ChatMessage[] {
   if (details.size === 0) return [];
   const note = '这几张卡片的画布摘要与讲稿正文，是你要查证的内容本身；树里那一行只有标题与 id';
-  const content = `${MARKERS.nodeDetails}（${note}）\n${[...details.values()].join('\n\n')}`;
+  const content = `${MARKERS.nodeDetails}（${note}）\n${renderNodeDetails(details)}`;
   return [{ role: 'user', content }];
 }
