@@ -4,8 +4,8 @@
  */
 import { setTimeout as delay } from 'node:timers/promises';
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
-import { answerEmbeddingRequest } from './embeddings.ts';
-import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
+import { createEmbeddingService, type EmbeddingRequest } from './embeddings.ts';
+import { type JsonRequest, type JsonServer, startJsonServer } from './jsonServer.ts';
 import { sampleAnswer } from './sampleAnswers.ts';
 
 export interface ModelRequest extends JsonRequest {
@@ -23,9 +23,10 @@ export interface FakeModelProvider extends JsonServer {
 }
 
 export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
+  const embed = createEmbeddingService();
   const server = await startJsonServer(port, async (request) => {
     const { method, path } = request;
-    if (method === 'POST' && path === '/v1/embeddings') return answerEmbedding(request);
+    if (method === 'POST' && path === '/v1/embeddings') return embed(request.body as EmbeddingRequest);
     if (method !== 'POST' || !/^\/v1\/(?:chat\/completions|messages)$/.test(path)) {
       return { status: 404, body: refusal(`没有这个地址：${method} ${path}`) };
     }
@@ -45,13 +46,6 @@ export function fakeProvider({ url }: Pick<JsonServer, 'url'>, modelId = 'ok') {
     model_id: modelId,
     is_default: true,
   };
-}
-
-function answerEmbedding(request: JsonRequest): Reply {
-  const body = request.body as { model: string; input: string[] };
-  const [behaviour, status] = body.model.split('-');
-  if (behaviour === 'refuse') return { status: Number(status), body: refusal('向量服务暂时不可用') };
-  return { body: answerEmbeddingRequest(body) };
 }
 
 /** The answer of a model service, for whoever stands before one. */

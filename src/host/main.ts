@@ -10,7 +10,7 @@ import { startBuiltinService } from '../builtin/builtinService.ts';
 import { refreshEmbeddingTokenForBuiltin } from '../builtin/login.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
-import { setEmbeddingTokenRefresher } from '../kb/embeddings.ts';
+import { setEmbeddingTokenRefresher } from '../kb/embeddingRequest.ts';
 import { startAttendanceScan, stopAttendanceScan } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
 import { getWebAccessInfo, getWebPort } from '../web/addresses.ts';

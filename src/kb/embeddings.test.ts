@@ -1,17 +1,24 @@
-import { expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { EmbeddingConfig } from '../endpoints/embeddingSettings.ts';
-import { embed, embeddingText, setEmbeddingTokenRefresher } from './embeddings.ts';
+import { setEmbeddingTokenRefresher } from './embeddingRequest.ts';
+import { embed, embeddingText } from './embeddings.ts';
 import { useLibrary } from './library.fixture.ts';
 
 const library = useLibrary();
 let model = 0;
 /** Another model each time: texts that a test has embedded are known in the next. */
 const config = (apiKey = 'secret-key'): EmbeddingConfig => ({
-  baseUrl: `${library.service().url}/v1/`,
+  baseUrl: `${library.service().url}/v1/${++model % 2 === 0 ? 'embeddings/' : ''}`,
   apiKey,
-  model: `embed-${++model}`,
+  model: `embed-${model}`,
 });
 const texts = (count: number) => Array.from({ length: count }, (_, i) => `第${i}段讲${i * i}`);
+
+/** A minute of a service passes in a moment. */
+const SPEED = vi.hoisted(() => 100);
+vi.mock('node:timers/promises', () => ({
+  setTimeout: (ms: number) => new Promise((resolve) => setTimeout(resolve, ms / SPEED)),
+}));
 
 it('asks for twenty texts at a time, in any order of the answer, and for known ones not again', async () => {
   const service = config();
@@ -68,4 +75,49 @@ it('shortens the place of a passage, never the passage, to what a service takes'
   expect(embeddingText(passage)).toBe(`${'长'.repeat(998)}\n\n${passage.content}`);
   expect(embeddingText({ headingPath: '', content: 'a' })).toBe('a');
   expect(embeddingText({ headingPath: '题', content: 'a'.repeat(8000) })).toHaveLength(8000);
+});
+
+describe('the limits of services', () => {
+  const like = (model: string) => ({ ...config(), model });
+  const sizes = () => library.embedded().map(({ length }) => length);
+  afterEach(() => vi.restoreAllMocks());
+
+  it('lets many books wait until a busy service takes the rest of them, and no question', async () => {
+    const start = Date.now();
+    vi.spyOn(Date, 'now').mockImplementation(() => start + (performance.now() - begun) * SPEED);
+    const begun = performance.now();
+    const passages = (book: number) => texts(60).map((text) => `${book}${text}`.padEnd(4000, '书'));
+    const read = (book: number) => embed(passages(book), like('BAAI/bge-m3'), { patient: true });
+    const books = await Promise.all([...Array(8).keys()].map(read));
+    expect(books.map(({ length }) => length)).toEqual(Array(8).fill(60));
+
+    library.service().requests.length = 0;
+    await expect(embed(['问题'], like('refuse-429'))).rejects.toThrow('Embedding API error: 429');
+    expect(sizes()).toEqual([1]);
+  });
+
+  it('sends half as many texts from then on when there were too many', async () => {
+    await embed(texts(45), like('text-embedding-v4'));
+    expect(sizes()).toEqual([20, ...Array(20).fill(1), 10, 10, 5]);
+    await embed(texts(60).slice(45), like('text-embedding-v4'));
+    expect(sizes().slice(-2)).toEqual([10, 5]);
+  });
+
+  it.each(['nomic-embed-text', 'embedding-3'])(
+    'takes the beginning of what is too dense for %s',
+    async (name) => {
+      const table = '1|2|'.repeat(1000);
+      const vectors = await embed(['前文', table, '后文', '末尾'], like(name));
+      expect(vectors).toHaveLength(4);
+      expect(library.embedded().at(-1)).toEqual(['末尾']);
+      await embed(texts(20), like(name));
+      expect(sizes().at(-1)).toBe(20);
+    },
+  );
+
+  it('shows what a service says in place of vectors', async () => {
+    await expect(embed(['a'], like('refuse-200'))).rejects.toThrow(
+      'Embedding API error: 200 {"error":{"message":"向量服务暂时不可用"}}',
+    );
+  });
 });

@@ -1,29 +1,24 @@
 /** Turns texts into vectors of length 1, by the service that the settings name. */
 import { createHash } from 'node:crypto';
 import { setTimeout as delay } from 'node:timers/promises';
-import { withoutSecret } from '../base/withoutSecret.ts';
-import { normalizeVector } from '../db/vectors.ts';
 import { type EmbeddingConfig, getEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { cutText } from '../shared/cutText.ts';
 import { log } from '../shared/log.ts';
+import {
+  EMBEDDING_MAX_CHARS,
+  type EmbeddingService,
+  isRefusal,
+  requestEmbeddings,
+} from './embeddingRequest.ts';
 
 const EMBED_BATCH_SIZE = 20;
 /** Services count requests by the minute. */
 const EMBED_BATCH_PAUSE_MS = 200;
-const EMBEDDING_TIMEOUT_MS = 60_000;
-const EMBEDDING_MAX_CHARS = 8000;
 const EMBEDDING_CACHE_LIMIT = 20_000;
+/** No model takes less. */
+const SHORTEST_BEGINNING = 200;
 
 const cache = new Map<string, Float32Array>();
-
-type TokenRefresher = () => Promise<string | null>;
-
-let embeddingTokenRefresher: TokenRefresher | null = null;
-
-/** Asked once for a new token when a request is refused. */
-export function setEmbeddingTokenRefresher(refresh: TokenRefresher | null): void {
-  embeddingTokenRefresher = refresh;
-}
 
 export function requireEmbeddingConfig(): EmbeddingConfig {
   const config = getEmbeddingConfig();
@@ -37,14 +32,22 @@ export function embeddingText({ headingPath, content }: { headingPath: string; c
   return path === '' ? content : `${path}\n\n${content}`;
 }
 
-/** One vector for each text. Texts that were embedded before cost no request. */
-export async function embed(texts: readonly string[], config: EmbeddingConfig): Promise<Float32Array[]> {
-  // A renewed token is written here, so that it serves all further requests of this call.
-  const service = { ...config, baseUrl: config.baseUrl.replace(/\/+$/, '') };
+/**
+ * One vector for each text. Texts that were embedded before cost no request. `patient` waits as long as a busy service
+ * wants, for work that nobody is waiting for.
+ */
+export async function embed(
+  texts: readonly string[],
+  config: EmbeddingConfig,
+  { patient = false } = {},
+): Promise<Float32Array[]> {
+  // People copy the whole address from the service's manual.
+  const service = { ...config, patient, baseUrl: config.baseUrl.replace(/(?:\/embeddings)?\/*$/, '') };
   const vectors: Float32Array[] = [];
-  for (let start = 0; start < texts.length; start += EMBED_BATCH_SIZE) {
+  while (vectors.length < texts.length) {
+    const start = vectors.length;
     if (start > 0) await delay(EMBED_BATCH_PAUSE_MS);
-    const batch = await embedBatch(texts.slice(start, start + EMBED_BATCH_SIZE), start, service);
+    const batch = await embedBatch(texts.slice(start, start + batchSizeOf(service)), start, service);
     vectors.push(...batch);
     const first = vectors[0]!.length;
     const other = batch.find((vector) => vector.length !== first);
@@ -55,37 +58,68 @@ export async function embed(texts: readonly string[], config: EmbeddingConfig): 
   return vectors;
 }
 
+/** Of services that take fewer texts at a time than is usual. */
+const batchSizes = new Map<string, number>();
+
+const serviceKey = ({ baseUrl, model }: EmbeddingConfig) => `${baseUrl} ${model}`;
+
+function batchSizeOf(service: EmbeddingConfig): number {
+  return batchSizes.get(serviceKey(service)) ?? EMBED_BATCH_SIZE;
+}
+
 async function embedBatch(
   batch: readonly string[],
   start: number,
-  service: EmbeddingConfig,
+  service: EmbeddingService,
 ): Promise<Float32Array[]> {
   const keys = batch.map((text) => embeddingCacheKey(service.model, text));
   const vectors = keys.map((key) => cache.get(key));
   const missing = [...vectors.keys()].filter((position) => !vectors[position]);
-  const request = async (positions: number[]) => {
-    const texts = positions.map((position) => batch[position]!);
-    const received = await requestEmbeddings(service, texts);
-    for (const [i, position] of positions.entries()) {
-      vectors[position] = received[i]!;
-      remember(keys[position]!, received[i]!);
-    }
+  const keep = (position: number, vector: Float32Array) => {
+    vectors[position] = vector;
+    remember(keys[position]!, vector);
   };
   if (missing.length > 0) {
     try {
-      await request(missing);
+      const texts = missing.map((position) => batch[position]!);
+      const received = await requestEmbeddings(service, texts);
+      for (const [i, position] of missing.entries()) keep(position, received[i]!);
     } catch (error) {
-      if (isEmbeddingAuthFailure(error)) throw error;
+      if (isRefusal(error, [401, 429])) throw error;
       log.error('[EmbeddingService] Batch embed failed, falling back to individual:', error);
+      let tooMany = missing.length > 1;
       for (const position of missing) {
-        await request([position]).catch((failure) => {
+        const { vector, isWhole } = await embedAlone(batch[position]!, service).catch((failure) => {
           log.error(`[EmbeddingService] Failed to embed chunk ${start + position}:`, failure);
           throw failure;
         });
+        keep(position, vector);
+        tooMany &&= isWhole;
       }
+      // Nothing is wrong with any of them.
+      if (tooMany) batchSizes.set(serviceKey(service), Math.ceil(batchSizeOf(service) / 2));
     }
   }
   return vectors as Float32Array[];
+}
+
+/**
+ * A dense text, such as a table, can hold more tokens than the model takes: then its beginning stands for it. Not every
+ * service says that this is the reason.
+ */
+async function embedAlone(
+  text: string,
+  service: EmbeddingService,
+): Promise<{ vector: Float32Array; isWhole: boolean }> {
+  try {
+    const [vector] = await requestEmbeddings(service, [text]);
+    return { vector: vector!, isWhole: true };
+  } catch (error) {
+    const half = cutText(text, Math.floor(text.length / 2));
+    if (half.length < SHORTEST_BEGINNING || !isRefusal(error, [400, 413, 422, 500])) throw error;
+    const { vector } = await embedAlone(half, service);
+    return { vector, isWhole: false };
+  }
 }
 
 function embeddingCacheKey(model: string, text: string): string {
@@ -95,95 +129,4 @@ function embeddingCacheKey(model: string, text: string): string {
 function remember(key: string, vector: Float32Array): void {
   if (cache.size >= EMBEDDING_CACHE_LIMIT) cache.clear();
   cache.set(key, vector);
-}
-
-async function requestEmbeddings(
-  service: EmbeddingConfig,
-  texts: readonly string[],
-): Promise<Float32Array[]> {
-  const tooLong = texts.findIndex((text) => text.length > EMBEDDING_MAX_CHARS);
-  if (tooLong >= 0) {
-    throw new Error(
-      `第 ${tooLong + 1} 条待索引文本长 ${texts[tooLong]!.length} 字，超过 embedding 上限 ${EMBEDDING_MAX_CHARS} 字；切块逻辑需要检查`,
-    );
-  }
-  let response = await post(service, texts);
-  if (response.status === 401) {
-    const token = await renewEmbeddingToken(service.apiKey);
-    if (token) {
-      await response.body?.cancel();
-      service.apiKey = token;
-      response = await post(service, texts);
-    }
-  }
-  if (!response.ok) {
-    const body = withoutSecret(await response.text(), service.apiKey);
-    const error = new Error(`Embedding API error: ${response.status} ${body}`);
-    throw Object.assign(error, { authFailure: response.status === 401 });
-  }
-  return readVectors(parseReply(await response.text()), texts.length);
-}
-
-async function post(service: EmbeddingConfig, input: readonly string[]): Promise<Response> {
-  const { baseUrl, apiKey, model } = service;
-  try {
-    return await fetch(`${baseUrl}/embeddings`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
-      body: JSON.stringify({ model, input }),
-      signal: AbortSignal.timeout(EMBEDDING_TIMEOUT_MS),
-    });
-  } catch (error) {
-    const { message, cause } = error as Error;
-    const reason = (cause as Error | undefined)?.message || message;
-    throw new Error(`连不上向量服务 ${baseUrl}：${withoutSecret(reason, apiKey)}`);
-  }
-}
-
-interface EmbeddingReply {
-  data?: { index?: unknown; embedding?: unknown }[];
-}
-
-/** A wrong address is often that of a web page. */
-function parseReply(text: string): EmbeddingReply | null {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw new Error('向量服务的回答读不懂，请检查服务地址（多半以 /v1 结尾）');
-  }
-}
-
-/** Items may come in any order and then carry their place. */
-function readVectors(reply: EmbeddingReply | null, count: number): Float32Array[] {
-  const data = Array.isArray(reply?.data) ? reply.data : [];
-  if (data.length !== count) throw new Error(`Expected ${count} embeddings, got ${data.length}`);
-  const vectors: Float32Array[] = new Array(count);
-  for (const [position, item] of data.entries()) {
-    const { index, embedding } = item ?? {};
-    if (!Array.isArray(embedding) || embedding.length === 0 || !embedding.every(Number.isFinite)) {
-      throw new Error('No embedding returned from API');
-    }
-    const place = Number.isInteger(index) && (index as number) >= 0 && (index as number) < count;
-    vectors[place ? (index as number) : position] = normalizeVector(embedding);
-  }
-  for (let place = 0; place < count; place++) {
-    if (!vectors[place]) throw new Error(`Embedding 响应缺少第 ${place + 1} 条结果`);
-  }
-  return vectors;
-}
-
-async function renewEmbeddingToken(current: string): Promise<string | null> {
-  try {
-    const token = await embeddingTokenRefresher?.();
-    if (!token || token === current) return null;
-    log.warn('[EmbeddingService] 登录令牌已换新，这一批重打一次');
-    return token;
-  } catch (error) {
-    log.error('[EmbeddingService] 换新登录令牌没成:', error);
-    return null;
-  }
-}
-
-function isEmbeddingAuthFailure(error: unknown): boolean {
-  return error instanceof Error && 'authFailure' in error && error.authFailure === true;
 }

@@ -58,7 +58,7 @@ async function runPhase(
   try {
     const passages = listPassages(docId);
     if (passages.length === 0) throw new Error('这一份文档还没有可读的原文');
-    const vectors = await embed(passages.map(embeddingText), config);
+    const vectors = await embed(passages.map(embeddingText), config, { patient: true });
     if (!isLatest() || !getDocument(docId)) return;
     writeVectors(passages, vectors, config.model);
     setDocumentStatus(docId, 'ready');
