@@ -1,9 +1,9 @@
 /** What AI tasks ask of the host while people work: the context of a node in a large map, and the list of a busy week. */
 import { buildNodeContext } from '../src/ai/nodeContext.ts';
-import { getTasks, updateTask } from '../src/ai/taskRows.ts';
 import { createTask } from '../src/ai/tasks.ts';
 import { getDatabase } from '../src/db/index.ts';
 import { createNode } from '../src/db/maps/mindmaps.ts';
+import { getTasks, updateTask } from '../src/db/tasks.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { measure } from './measure.ts';
 

@@ -123,8 +123,6 @@ it('goes on after a crash: the work that it interrupted counts as failed', async
   process.kill(host.pid, 'SIGKILL');
 
   host = await startHost({ dataFolder });
-  expect(readRows().tasks).toEqual([
-    expect.objectContaining({ status: 'failed', error_message: '应用中断，任务未完成' }),
-    expect.objectContaining({ status: 'pending' }),
-  ]);
+  const failed = { status: 'failed', error_message: '应用中断，任务未完成' };
+  expect(readRows().tasks).toMatchObject([failed, failed]);
 });

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Engine, startEngine } from '../src/ai/engine.fixture.ts';
-import { getTaskById, getTasks } from '../src/ai/taskRows.ts';
 import { insertCasualSession } from '../src/db/casualSessions.ts';
 import { insertBelow } from '../src/db/maps/edits.ts';
 import { listOutline } from '../src/db/maps/mindmaps.ts';
+import { getTaskById, getTasks } from '../src/db/tasks.ts';
 import { finishSession } from '../src/maps/chat/finishSession.ts';
 import { sendTurn } from '../src/maps/chat/sendTurn.ts';
 import { renderMindmapOutline } from '../src/maps/outline.ts';

@@ -1,6 +1,6 @@
 /**
  * Checks every import of the program against the plan of its rooms: a room imports only what stands before it in its row.
- * Tests may reach everywhere.
+ * SQL stands in `db` alone. Tests may reach everywhere.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, posix, relative, sep } from 'node:path';
@@ -24,17 +24,20 @@ const IMPORT = /(?:\bfrom|\bimport)\s*\(?\s*'(\.[^'?]+)/g;
 const faults = readdirSync('src', { recursive: true })
   .map((name) => name.split(sep).join(posix.sep))
   .filter((name) => SOURCE.test(name) && !TEST.test(name))
-  .flatMap((name) =>
-    Array.from(readFileSync(join('src', name), 'utf8').matchAll(IMPORT), ([, path]) => {
+  .flatMap((name) => {
+    const text = readFileSync(join('src', name), 'utf8');
+    const imports = Array.from(text.matchAll(IMPORT), ([, path]) => {
       const imported = relative('src', join('src', dirname(name), path))
         .split(sep)
         .join(posix.sep);
       return mayImport(roomOf(name), roomOf(imported)) ? [] : `src/${name} must not import src/${imported}`;
-    }).flat(),
-  );
+    }).flat();
+    const hasSql = roomOf(name) !== 'db' && text.includes('getDatabase');
+    return hasSql ? [...imports, `src/${name} must leave its SQL to src/db`] : imports;
+  });
 
 if (faults.length > 0) {
-  console.error(['Imports against the order of the rooms in scripts/rooms.mjs:', ...faults].join('\n  '));
+  console.error(['Against the order of the rooms in scripts/rooms.mjs:', ...faults].join('\n  '));
   process.exit(1);
 }
 

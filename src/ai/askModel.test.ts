@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createAgent } from '../db/agents.ts';
+import { getLogById } from '../db/callLog.ts';
 import { writeSetting } from '../db/settings.ts';
+import { getTasks } from '../db/tasks.ts';
 import { askModel } from './askModel.ts';
-import { getLogById } from './callLog.ts';
 import { type Engine, startEngine } from './engine.fixture.ts';
 import { learningSpec } from './prompts/learning/learningSpec.ts';
-import { getTasks } from './taskRows.ts';
 
 let engine: Engine;
 beforeEach(async () => {

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { deleteBranches } from '../db/maps/edits.ts';
 import { getNode, listMindmaps, readMindmap } from '../db/maps/mindmaps.ts';
 import { writeSetting } from '../db/settings.ts';
+import { getTaskById } from '../db/tasks.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
 import type { Task, TaskRequest } from '../shared/records/task.ts';
 import { type Engine, startEngine } from './engine.fixture.ts';
-import { getTaskById } from './taskRows.ts';
 import { createTask, startTask } from './tasks.ts';
 
 let engine: Engine;

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cleanupExpired, finishLog, getLogById, getLogsByTaskId, startLog } from '../db/callLog.ts';
 import { getDatabase } from '../db/index.ts';
-import { cleanupExpired, finishLog, getLogById, getLogsByTaskId, startLog } from './callLog.ts';
+import { getTasks, updateTask } from '../db/tasks.ts';
 import { type Engine, startEngine } from './engine.fixture.ts';
 import { AI_CALL_TIMEOUT_MS, executeRawWithLog } from './modelCall.ts';
-import { getTasks, updateTask } from './taskRows.ts';
 import { createTask } from './tasks.ts';
 
 let engine: Engine;

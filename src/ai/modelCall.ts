@@ -1,8 +1,10 @@
 /** Every call of a model goes through here: one request, logged, and a value for the caller whatever came back. */
+
+import { type CallStart, finishLog, startLog } from '../db/callLog.ts';
+import { untilFree } from '../db/otherPrograms.ts';
 import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
-import { type CallStart, finishLog, startLog } from './callLog.ts';
 import { fallbackReply, salvageReply } from './jsonSalvage.ts';
 import { type CallOptions, type Completion, getDriver } from './providers.ts';
 
@@ -45,6 +47,8 @@ export async function executeRawWithLog(
   const logId = startLog(call);
   try {
     const completion = await withinTimeLimit(driver(messages, options));
+    // What is made of an answer will be written: it was paid for.
+    await untilFree();
     const { value, ...outcome } = readCompletion(completion, options, route);
     finishLog(logId, call, {
       ...outcome,

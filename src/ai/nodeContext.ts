@@ -1,21 +1,7 @@
 /** Tells a model where a node stands in its map. */
-import { getDatabase } from '../db/index.ts';
+import { type ChainNode, nodeChain } from '../db/maps/ancestry.ts';
+import { getMindmap, getNode, listChildSummaries } from '../db/maps/mindmaps.ts';
 import { deckForPrompt } from '../shared/deckText.ts';
-import { walkUp } from '../shared/tree.ts';
-
-/** A node without its deck, which is read only where a prompt quotes it. */
-interface ChainNode {
-  id: number;
-  parent_id: number | null;
-  title: string;
-  from_question: number;
-}
-
-/** The node, its parent, and so on up to the root. */
-function nodeChain(nodeId: number, limit?: number): ChainNode[] {
-  const read = getDatabase().prepare('SELECT id, parent_id, title, from_question FROM nodes WHERE id = ?');
-  return walkUp(nodeId, (id) => read.get(id) as ChainNode | undefined, limit);
-}
 
 /** The titles from the root down to the node itself; of a very deep node, only the nearest ones. */
 export function nodePathTitles(nodeId: number, limit = 32): string[] {
@@ -26,9 +12,7 @@ export function nodePathTitles(nodeId: number, limit = 32): string[] {
 
 export function buildNodeContext(mindmapId: number | null, nodeId: number, withAncestors: boolean): string {
   const parts: string[] = [];
-  const mapTitle =
-    mindmapId !== null &&
-    getDatabase().prepare('SELECT title FROM mindmaps WHERE id = ?').pluck().get(mindmapId);
+  const mapTitle = mindmapId !== null && getMindmap(mindmapId)?.title;
   if (mapTitle) parts.push(`导图主题：${mapTitle}`);
 
   const [node, ...ancestors] = nodeChain(nodeId);
@@ -71,17 +55,11 @@ function levelLabel(index: number): string {
 }
 
 function readMaterial(nodeId: number): { summary: string; deck: string } {
-  const row = getDatabase().prepare('SELECT content, description FROM nodes WHERE id = ?').get(nodeId) as {
-    content: string | null;
-    description: string | null;
-  };
-  return { summary: row.content?.trim() ?? '', deck: deckForPrompt(row.description) };
+  const { content, description } = getNode(nodeId)!;
+  return { summary: content.trim(), deck: deckForPrompt(description) };
 }
 
-function childTitles(parentId: number, except = 0): string {
-  const titles = getDatabase()
-    .prepare('SELECT title FROM nodes WHERE parent_id = ? AND id <> ? ORDER BY sort_order, id')
-    .pluck()
-    .all(parentId, except);
-  return titles.join('、');
+function childTitles(parentId: number, except?: number): string {
+  const others = listChildSummaries(parentId).filter(({ id }) => id !== except);
+  return others.map(({ title }) => title).join('、');
 }

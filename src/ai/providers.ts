@@ -4,6 +4,7 @@ import { openSecret } from '../base/secrets.ts';
 import { findDefaultProvider } from '../db/providers.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
+import type { TokenUsage } from '../shared/records/llmLog.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import {
   type AiProvider,
@@ -13,7 +14,7 @@ import {
 } from '../shared/records/provider.ts';
 import { openFormKey } from './providerSettings.ts';
 import { type JsonSchema, type ReadReply, readStructuredReply, schemaText } from './structuredReply.ts';
-import { anthropicWire, openAiWire, type TokenUsage, type Wire } from './wire.ts';
+import { anthropicWire, openAiWire, type Wire } from './wire.ts';
 
 export interface CallOptions {
   model: string;

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { getSlideAnimation } from '../db/slideAnimations.ts';
+import { getTaskById, getTasks } from '../db/tasks.ts';
 import { deck, startEngine } from './engine.fixture.ts';
-import { generateSlideAnimation, getSlideAnimation, validateAnimationResult } from './slideAnimations.ts';
-import { getTaskById, getTasks } from './taskRows.ts';
+import { generateSlideAnimation, validateAnimationResult } from './slideAnimations.ts';
 
 const page = (rest: string) => `<script>__qo_setTime; __qo_duration</script>${rest}`;
 const dropped = { ready: false, reason: expect.stringContaining('已经丢弃') };

@@ -1,6 +1,6 @@
 /** Has the model make an animation for one slide, or say why it needs none, and keeps the outcome for each slide. */
-import { getDatabase } from '../db/index.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
+import { getSlideAnimation, saveSlideAnimation } from '../db/slideAnimations.ts';
 import { parseDeck } from '../shared/deck.ts';
 import { deckForPrompt } from '../shared/deckText.ts';
 import { log } from '../shared/log.ts';
@@ -75,24 +75,4 @@ export function validateAnimationResult(answer: unknown): SlideAnimationResult {
     return { ready, html: page };
   }
   return { ready: false, reason: '这次做的动画放不进放映，已经丢弃——再点一次「动画演示」重做。' };
-}
-
-/** A later outcome replaces the earlier one, also a working animation by the reason why there is none. */
-function saveSlideAnimation(nodeId: number, slideIndex: number, result: SlideAnimationResult): void {
-  const { html, reason } = { html: '', reason: '', ...result };
-  getDatabase()
-    .prepare(
-      `INSERT INTO slide_animations (node_id, slide_index, html, reason, created_at) VALUES (?, ?, ?, ?, ?)
-       ON CONFLICT(node_id, slide_index)
-       DO UPDATE SET html = excluded.html, reason = excluded.reason, created_at = excluded.created_at`,
-    )
-    .run(nodeId, slideIndex, html, reason, Date.now());
-}
-
-export function getSlideAnimation(nodeId: number, slideIndex: number): SlideAnimationResult | null {
-  const row = getDatabase()
-    .prepare('SELECT html, reason FROM slide_animations WHERE node_id = ? AND slide_index = ?')
-    .get(nodeId, slideIndex) as { html: string; reason: string } | undefined;
-  if (!row) return null;
-  return row.html ? { ready: true, html: row.html } : { ready: false, reason: row.reason };
 }

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { getLogsByTaskId } from '../db/callLog.ts';
 import { getDatabase } from '../db/index.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
+import { getTaskById, getTasks, updateTask } from '../db/tasks.ts';
 import { parseDeck } from '../shared/deck.ts';
 import type { Task, TaskRequest } from '../shared/records/task.ts';
-import { getLogsByTaskId } from './callLog.ts';
 import { deck, type Engine, openWindow, startEngine } from './engine.fixture.ts';
 import { handleMermaidCheckResult } from './mermaidCheck.ts';
-import { getTaskById, getTasks, updateTask } from './taskRows.ts';
 import { createTask, runTracked, startTask, stopTask } from './tasks.ts';
 
 let engine: Engine;
@@ -231,4 +231,11 @@ test('the list of tasks carries no long texts, and one damaged record hides no o
   expect(second).toMatchObject({ id: damaged, input_params: '{}' });
   expect(engine.events[0]!.payload).toEqual(first);
   expect(JSON.parse(getTaskById(long!)!.input_params)).toMatchObject({ source_text: '原文' });
+});
+
+test('a result that cannot be written down ends the task all the same', async () => {
+  let nested: unknown[] = [];
+  for (let depth = 0; depth < 30_000; depth++) nested = [nested];
+  await expect(runTracked('exam', '出卷', async () => nested)).rejects.toThrow();
+  expect(getTasks()[0]).toMatchObject({ status: 'failed' });
 });

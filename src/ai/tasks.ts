@@ -4,9 +4,11 @@
  */
 
 import { broadcast } from '../base/events.ts';
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
+import { getStoredNode } from '../db/maps/mindmaps.ts';
 import { explainStorageFailure } from '../db/storageFailure.ts';
+import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from '../db/tasks.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -16,7 +18,6 @@ import { callEditorModel } from './editorCall.ts';
 import { type Landing, landResult } from './landing.ts';
 import { buildNodeContext } from './nodeContext.ts';
 import { type EditorResult, finishEditorAnswer } from './taskResults.ts';
-import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from './taskRows.ts';
 
 interface TaskInput extends Partial<Omit<TaskRequest, 'task_type'>> {
   task_type: TaskType;
@@ -33,7 +34,7 @@ const abortControllers = new Map<number, AbortController>();
 
 export function createTask(input: TaskInput): Task {
   const { prompt, ragContext, mindmap_id = null, node_id = null, source_text } = input;
-  const is_question = node_id !== null && readTaskNode(node_id)?.from_question === 1;
+  const is_question = node_id !== null && getStoredNode(node_id)?.from_question === 1;
   const params = { prompt, ragContext, mindmap_id: mindmap_id ?? undefined, source_text, is_question };
   const task = insertTask(input.task_type, params, mindmap_id, node_id);
   broadcast('task:created', summaryOf(task, params));
@@ -103,10 +104,10 @@ async function runToEnd<T>(
   try {
     const made = await work();
     result = made;
-    const landing = getDatabase().transaction(() => {
+    const landing = inTransaction(() => {
       updateTask(id, { status: 'completed', progress: 100, completed_at: nowUnixSeconds(), ...stored(made) });
       return land(made);
-    })();
+    });
     broadcast('task:progress', { id, progress: 100 });
     broadcast('task:complete', { id, result, ...landing });
     if (landing.change) announceChange(landing.change);
@@ -117,12 +118,14 @@ async function runToEnd<T>(
     const message = errorMessage(explainStorageFailure(error));
     log[status === 'stopped' ? 'info' : 'error'](`[TaskManager] Task ${id} ${status}: ${message}`);
     try {
+      updateTask(id, { status, error_message: message });
       // An answer without a place on the map is kept all the same: it was paid for.
-      updateTask(id, { status, error_message: message, ...stored(result) });
-    } finally {
-      // Also when a full disk takes no note of it: pages would show the task as running for good.
-      broadcast('task:error', { id, error: message });
+      if (result !== undefined) updateTask(id, stored(result));
+    } catch (unkept) {
+      log.error(`[TaskManager] Task ${id} could not be written down:`, unkept);
     }
+    // Also when a full disk takes no note of it: pages would show the task as running for good.
+    broadcast('task:error', { id, error: message });
     throw error;
   }
 }
@@ -133,7 +136,7 @@ async function runEditorTask(task: Task, provider: AiProvider, signal: AbortSign
   const taskType = task.task_type as EditorTaskType;
   const input = JSON.parse(task.input_params) as Partial<TaskRequest>;
   const typed = input.prompt ?? '';
-  const node = task.node_id === null ? null : readTaskNode(task.node_id);
+  const node = task.node_id === null ? null : getStoredNode(task.node_id);
   const withAncestors = taskType === 'enrich' || taskType === 'correct';
   broadcast('task:progress', { id: task.id, progress: 10 });
   const answer = await callEditorModel(
@@ -152,7 +155,7 @@ async function runEditorTask(task: Task, provider: AiProvider, signal: AbortSign
     task.id,
   );
   failIfStopped(signal);
-  const storedDeck = (node && readTaskNode(node.id)?.description) ?? '';
+  const storedDeck = (node && getStoredNode(node.id)?.description) ?? '';
   const result = await finishEditorAnswer(taskType, answer, storedDeck, { provider, taskId: task.id });
   // Checks and repairs of diagrams can take minutes.
   failIfStopped(signal);
@@ -161,19 +164,4 @@ async function runEditorTask(task: Task, provider: AiProvider, signal: AbortSign
 
 function failIfStopped(signal: AbortSignal): void {
   if (signal.aborted) throw new Error('Task aborted');
-}
-
-interface TaskNode {
-  id: number;
-  title: string;
-  content: string | null;
-  description: string | null;
-  from_question: number;
-}
-
-function readTaskNode(id: number): TaskNode | null {
-  const row = getDatabase()
-    .prepare('SELECT id, title, content, description, from_question FROM nodes WHERE id = ?')
-    .get(id);
-  return (row as TaskNode | undefined) ?? null;
 }

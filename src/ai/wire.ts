@@ -4,6 +4,7 @@
  */
 import type { Agent, RequestInit, Response } from 'undici';
 import { parseWithoutSecret, withoutSecret } from '../base/withoutSecret.ts';
+import type { TokenUsage } from '../shared/records/llmLog.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 
 interface ChatRequest {
@@ -11,13 +12,6 @@ interface ChatRequest {
   messages: ChatMessage[];
   max_tokens?: number;
   temperature?: number;
-}
-
-export interface TokenUsage {
-  prompt?: number;
-  result?: number;
-  total?: number;
-  prompt_cached?: number;
 }
 
 interface ChatReply {

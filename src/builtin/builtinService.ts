@@ -1,5 +1,5 @@
 /** Prepares the built-in AI service at start-up, switches it on and off, and reports how it stands. */
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import { findDefaultProvider, setDefaultProvider } from '../db/providers.ts';
 import { log } from '../shared/log.ts';
 import type { AiServiceMode, BuiltinBalance, BuiltinStatus } from '../shared/records/builtin.ts';
@@ -63,9 +63,9 @@ export async function setAiServiceMode(mode: AiServiceMode): Promise<BuiltinStat
 }
 
 function inOneGo(...steps: (() => void)[]): void {
-  getDatabase().transaction(() => {
+  inTransaction(() => {
     for (const step of steps) step();
-  })();
+  });
 }
 
 /** In the built-in mode it first connects what is missing. */

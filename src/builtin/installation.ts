@@ -1,7 +1,7 @@
 /** Makes the built-in service the default for chats, embeddings and speech. */
 
 import { openSecret } from '../base/secrets.ts';
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import { findDefaultProvider, insertProvider, updateProvider } from '../db/providers.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { readTtsConfig, setTtsProviderAndEnabled } from '../endpoints/ttsSettings.ts';
@@ -36,13 +36,13 @@ export async function installBuiltinService(): Promise<void> {
     firstAlias('llm', '[BuiltinAI] 取模型清单失败，沿用现有模型名:'),
     firstAlias('embedding', '[BuiltinAI] 取向量模型清单失败，沿用默认模型名:'),
   ]);
-  getDatabase().transaction(() => {
+  inTransaction(() => {
     if (getAiServiceMode() !== 'builtin') return;
     if (!readCustomSnapshot()) saveCustomSnapshot();
     installProvider(chatModel);
     installEmbedding(embeddingModel);
     installSpeech();
-  })();
+  });
 }
 
 function installProvider(model: string): void {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deck, type Engine, startEngine } from '../ai/engine.fixture.ts';
-import { getTasks } from '../ai/taskRows.ts';
 import { listCoverage } from '../db/cards/coverage.ts';
 import { insertFlashcard, listNodeFlashcards, setNodeNoCards } from '../db/cards/flashcards.ts';
 import { getDatabase } from '../db/index.ts';
+import { getTasks } from '../db/tasks.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import { evaluate, fillGaps, normalizeCoverageResult } from './coverage.ts';
 import { abortFill, fillStatus, startMapFill } from './mapFill.ts';

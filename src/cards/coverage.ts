@@ -4,7 +4,7 @@ import { coverage } from '../ai/prompts/learning/coverage.ts';
 import { broadcast } from '../base/events.ts';
 import { listCoverage, saveCoverage } from '../db/cards/coverage.ts';
 import { insertFlashcard, latestLearningContext, listNodeFlashcards } from '../db/cards/flashcards.ts';
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
@@ -68,12 +68,12 @@ export async function addGapCards(nodeId: number): Promise<{ cards: Flashcard[];
   });
   const { mindmap_id } = requireNode(nodeId);
   const context = latestLearningContext(mindmap_id);
-  const cards = getDatabase().transaction(() =>
+  const cards = inTransaction(() =>
     generated.map(
       ({ nodeId: node_id, questionType: question_type, correctAnswer: correct_answer, ...card }) =>
         insertFlashcard({ ...context, ...card, node_id, question_type, correct_answer }),
     ),
-  )();
+  );
   log.info(`[CoverageService] 节点 ${nodeId} 按 ${gaps.length} 条缺口补出 ${cards.length} 张卡`);
   return { cards, gaps: gaps.length };
 }

@@ -3,7 +3,7 @@ import { askModel } from '../ai/askModel.ts';
 import { reviewAsk } from '../ai/prompts/learning/reviewQuestions.ts';
 import { insertExchange, listConversation, readMaterialsOf } from '../db/cards/questions.ts';
 import { getCourse } from '../db/course/courses.ts';
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import { retrieveContext } from '../kb/search/retrieve.ts';
 import { cutText } from '../shared/cutText.ts';
 import { trimmedText } from '../shared/looseValues.ts';
@@ -80,7 +80,7 @@ function keep(
     ...said
   }: { question: string; answer: string; materials: ReviewMaterial[]; agentId: number | null },
 ): void {
-  getDatabase().transaction(() => {
+  inTransaction(() => {
     const { ids, source } = resolveSubject(card_id, node_id);
     const course_id = source?.course_id ?? null;
     const segment_id = source?.segment_id ?? null;
@@ -88,7 +88,7 @@ function keep(
     const of = { ...ids, course_id, segment_id };
     const session_id = openThread({ ...of, round_id, lesson_session_id, agent_id });
     insertExchange({ ...of, session_id, ...said });
-  })();
+  });
 }
 
 function conversationOn({ ids }: ReviewSubject, history: NonNullable<ReviewQuestion['history']>) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
-import { getTasks } from '../ai/taskRows.ts';
+import { getTasks } from '../db/tasks.ts';
 import type { Lesson, PlanStep } from '../shared/records/learning.ts';
 import { addLesson, courseWithTexts } from './course.fixture.ts';
 import { lessonPlan, planStep } from './plan/plan.fixture.ts';

@@ -70,3 +70,16 @@ test('a failing step reaches the first caller; the connection serves the others'
   // FULL: an acknowledged write outlives a power cut.
   expect(getDatabase().pragma('synchronous', { simple: true })).toBe(2);
 });
+
+test('a row whose commit fails is not told as written', () => {
+  const database = getDatabase();
+  database.pragma('foreign_keys = ON');
+  database.exec(
+    `CREATE TABLE shelves (id INTEGER PRIMARY KEY);
+     CREATE TABLE books (id INTEGER PRIMARY KEY, shelf REFERENCES shelves DEFERRABLE INITIALLY DEFERRED);`,
+  );
+  // Checked at the commit, which is where a full disk refuses too.
+  expect(() => database.prepare('INSERT INTO books (shelf) VALUES (7) RETURNING id').get()).toThrow(
+    'FOREIGN',
+  );
+});

@@ -32,6 +32,11 @@ export function getDatabase(): Database.Database {
   return connection ?? open();
 }
 
+/** Writes all that the work writes, or nothing of it. */
+export function inTransaction<Result>(work: () => Result): Result {
+  return getDatabase().transaction(work)();
+}
+
 export function databaseFile(): string {
   if (folder === null) throw new Error('The database folder is not known yet');
   return join(folder, 'quorvantile.db');
@@ -41,6 +46,7 @@ function open(): Database.Database {
   const path = databaseFile();
   log.info('[DB] Opening database at:', path);
   const database = new Database(path);
+  tellFailedCommits(database);
   // Kept from here on: should a later step fail, the host still works with what the schema has.
   connection = database;
   database.pragma('journal_mode = WAL');
@@ -53,9 +59,24 @@ function open(): Database.Database {
   } finally {
     // What the page was told is saved must still be there after a power cut. The steps above would only be done again.
     database.pragma('synchronous = FULL');
+    // Whoever must wait longer for another program does so beside other work.
+    database.pragma('busy_timeout = 50');
   }
   log.info('[DB] Schema initialized, WAL mode enabled');
   return database;
+}
+
+/**
+ * A statement gives the row that it RETURNs before it commits. `get` stops at that row, so a commit that a full disk
+ * refuses then would look like a success.
+ */
+function tellFailedCommits(database: Database.Database): void {
+  const prepare = database.prepare.bind(database);
+  database.prepare = ((sql: string) => {
+    const statement = prepare(sql);
+    if (/\bRETURNING\b/i.test(sql)) statement.get = (...values) => statement.all(...values)[0];
+    return statement;
+  }) as typeof database.prepare;
 }
 
 function bringUpToDate(database: Database.Database): void {

@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import Database from 'better-sqlite3';
 import { databaseFile } from './index.ts';
+import { isHeldByOthers } from './otherPrograms.ts';
 
 /** The database's own ways to say that its file, or the disk below it, can't be read. */
 const UNREADABLE = /^SQLITE_(CORRUPT|NOTADB|IOERR|CANTOPEN)/;
@@ -14,6 +15,9 @@ export function explainStorageFailure(error: unknown): unknown {
   const { code, message } = (error ?? {}) as { code?: string; message?: string };
   if (FULL.includes(code ?? '')) {
     return new Error(`磁盘满了，这一步没有存下来。请在 ${dataFolder()} 所在的磁盘上腾出空间，再试一次。`);
+  }
+  if (isHeldByOthers(error)) {
+    return new Error('另一个程序正占着数据文件，这一步没有存下来。等它结束（比如备份或同步），再试一次。');
   }
   if (!(error instanceof Database.SqliteError) || !UNREADABLE.test(error.code)) return error;
   return new Error(

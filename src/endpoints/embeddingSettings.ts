@@ -1,7 +1,7 @@
 /** Which service turns texts into vectors. Its key is stored sealed and leaves the host only towards that service. */
 
 import { openSecret, sealPlainSecret, sealSecret } from '../base/secrets.ts';
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import {
   deleteSetting,
   readSetting,
@@ -33,11 +33,11 @@ export function getEmbeddingConfig(): EmbeddingConfig | null {
 /** An empty key keeps the stored one. */
 export function saveEmbeddingConfig({ baseUrl, apiKey, model }: EmbeddingConfig): void {
   const key = apiKey.trim();
-  getDatabase().transaction(() => {
+  inTransaction(() => {
     writeSetting(BASE_URL, baseUrl);
     if (key !== '' || readSettingText(API_KEY) === null) writeSetting(API_KEY, sealSecret(key));
     writeSetting(MODEL, model);
-  })();
+  });
 }
 
 /** The settings as they are stored; null for a missing one. */

@@ -2,12 +2,13 @@
  * The host's way from start to end. All of the start happens in one turn, so that no page is heard before the house is
  * in order; the window, the web server and everything else that takes time goes on by itself.
  */
-import { cleanupExpired } from '../ai/callLog.ts';
+
 import { attachPromptOverrideStore } from '../ai/promptRegistry/overrideStore.ts';
 import { ensureImagesFolder } from '../base/images.ts';
 import { setUserDataFolder, userDataPath } from '../base/paths.ts';
 import { startBuiltinService } from '../builtin/builtinService.ts';
 import { refreshEmbeddingTokenForBuiltin } from '../builtin/login.ts';
+import { cleanupExpired } from '../db/callLog.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
 import { setEmbeddingTokenRefresher } from '../kb/embeddingRequest.ts';

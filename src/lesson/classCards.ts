@@ -4,7 +4,7 @@ import { generateForSessionEnd } from '../cards/generate.ts';
 import type { GeneratedCard } from '../cards/validateCards.ts';
 import { lessonSourceText } from '../course/lessonSource.ts';
 import { insertFlashcard, listLessonFlashcards } from '../db/cards/flashcards.ts';
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -30,12 +30,12 @@ export function insertClassCards(
       correct_answer: correctAnswer,
       importance,
     });
-  const questions = getDatabase().transaction(() =>
+  const questions = inTransaction(() =>
     cards.map((card) => {
       const { id: card_id, front, options, node_id } = insert(card);
       return { card_id, front, question_type: card.questionType, options, node_id };
     }),
-  )();
+  );
   // The map shows how many cards each node has.
   broadcast('review:changed', { card_id: 0, rating: 0 });
   return questions;

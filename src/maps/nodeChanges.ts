@@ -4,7 +4,7 @@
  * place stay as they are: its new pages follow the old ones.
  */
 import { withUnquotedParts } from '../ai/unquotedParts.ts';
-import { getDatabase } from '../db/index.ts';
+import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { addChild, editNode, moveBranch } from '../db/maps/edits.ts';
 import { getMindmap, getNode, listEdges, listOutline } from '../db/maps/mindmaps.ts';
@@ -67,14 +67,14 @@ function applyOrPassOver(
   before: readonly Applied[],
 ): Applied | null {
   try {
-    return getDatabase().transaction(() => {
+    return inTransaction(() => {
       if (proposal.type === 'update') return update(mindmapId, proposal, read);
       if (proposal.type === 'move' && !read.get(proposal.nodeId ?? 0)?.length) return null;
       const parentId = findParent(mindmapId, proposal, before);
       return proposal.type === 'create'
         ? create(mindmapId, parentId, proposal)
         : move(mindmapId, parentId, proposal);
-    })();
+    });
   } catch (error) {
     log.error('[LearningController] Failed to apply a node change:', error);
     return null;

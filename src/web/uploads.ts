@@ -5,7 +5,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, extname, join } from 'node:path';
 import { userDataDir } from '../base/paths.ts';
-import { getDatabase } from '../db/index.ts';
+import { listDocumentPaths } from '../db/knowledge/documents.ts';
 import { explainStorageFailure } from '../db/storageFailure.ts';
 import type { PageMessage } from '../shared/api/messages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
@@ -109,8 +109,7 @@ export function cleanStaleUploads(): void {
 
 /** Names alone, as every upload has its own: the data folder may have moved since a path was stored. */
 function documentFileNames(): Set<string> {
-  const paths = getDatabase().prepare('SELECT filepath FROM documents').pluck().all() as string[];
-  return new Set(paths.map((path) => basename(path)));
+  return new Set(listDocumentPaths().map((path) => basename(path)));
 }
 
 function removeWhenStale(path: string): void {

@@ -96,6 +96,16 @@ export function saveLessonPlan(id: number, plan: LessonPlan, error = ''): void {
     .run({ id, plan: JSON.stringify(plan), error, now: nowUnixSeconds() });
 }
 
+/** What a program that ended was still planning. Answers how many there were. */
+export function resetUnfinishedPlans(): number {
+  return getDatabase()
+    .prepare(
+      `UPDATE learning_lessons SET plan_status = 'pending', updated_at = ?
+       WHERE plan_status IN ('drafting', 'reviewing')`,
+    )
+    .run(nowUnixSeconds()).changes;
+}
+
 /** Its classes and cards stay, without a lesson; its texts wait for a new one. */
 export function deleteLessonRow(id: number): void {
   const database = getDatabase();

@@ -26,6 +26,11 @@ export function getDocumentPath(id: number): string {
   return (path as string | undefined) ?? '';
 }
 
+/** Where the files of all documents lay when they were uploaded. */
+export function listDocumentPaths(): string[] {
+  return getDatabase().prepare('SELECT filepath FROM documents').pluck().all() as string[];
+}
+
 /** The last of its base. Null when the base holds the same file already. */
 export function insertDocument(kbId: number, file: PickedFile, contentHash: string): KbDocument | null {
   const database = getDatabase();

@@ -6,6 +6,7 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { log } from '../../shared/log.ts';
 import { getDatabase, isFtsAvailable } from '../index.ts';
+import { untilFree } from '../otherPrograms.ts';
 import { nowUnixSeconds } from '../time.ts';
 import { vectorToBlob } from '../vectors.ts';
 
@@ -43,6 +44,7 @@ export async function replacePassages(
     for (let start = 0; start < passages.length; start += PORTION) {
       insertPassages(place, passages.slice(start, start + PORTION), start, indexVersion);
       await letOthersIn();
+      await untilFree();
     }
     return getDatabase().transaction(() => {
       if (!getDatabase().prepare('SELECT 1 FROM documents WHERE id = ?').get(docId)) return false;

@@ -1,4 +1,5 @@
 /** Maps, their nodes and their edges: the records as the page gets them, and the changes of single ones. */
+import type { StoredNode } from '../../shared/records/mapChange.ts';
 import type {
   EdgeInput,
   Mindmap,
@@ -19,6 +20,7 @@ import {
   mapEdgeRow,
   mapMindmapRow,
   mapNodeRow,
+  mapStoredNodeRow,
   type NodeRow,
   START_VIEW,
 } from './records.ts';
@@ -123,6 +125,12 @@ export function listSummaries(mindmapId: number) {
 export function getNode(id: number): MindmapNode | null {
   const row = getDatabase().prepare('SELECT * FROM nodes WHERE id = ?').get(id);
   return row ? mapNodeRow(row as NodeRow) : null;
+}
+
+/** With the mark of a question. */
+export function getStoredNode(id: number): StoredNode | null {
+  const row = getDatabase().prepare('SELECT * FROM nodes WHERE id = ?').get(id);
+  return row ? mapStoredNodeRow(row as NodeRow) : null;
 }
 
 /** In the order of the map, without their decks. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
-import { getTaskById, getTasks } from '../../ai/taskRows.ts';
+import { getTaskById, getTasks } from '../../db/tasks.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { Task } from '../../shared/records/task.ts';
 import { aiHandlers } from './ai.ts';

@@ -1,10 +1,11 @@
-import { getLogById, getLogsByTaskId } from '../../ai/callLog.ts';
 import { composeDeckFromArticle } from '../../ai/deckFromArticle.ts';
 import { getDefaultProvider, testProvider } from '../../ai/providers.ts';
-import { generateSlideAnimation, getSlideAnimation } from '../../ai/slideAnimations.ts';
-import { getTaskById, getTasks } from '../../ai/taskRows.ts';
+import { generateSlideAnimation } from '../../ai/slideAnimations.ts';
 import { createTask, deleteTask, startTask, stopTask } from '../../ai/tasks.ts';
+import { getLogById, getLogsByTaskId } from '../../db/callLog.ts';
 import { findDefaultProvider, getProvider } from '../../db/providers.ts';
+import { getSlideAnimation } from '../../db/slideAnimations.ts';
+import { getTaskById, getTasks } from '../../db/tasks.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { log } from '../../shared/log.ts';
 import type { SlideRef } from '../../shared/records/slideAnimation.ts';

@@ -1,3 +1,4 @@
+import { isHeldByOthers, untilFree } from '../../db/otherPrograms.ts';
 import { explainStorageFailure } from '../../db/storageFailure.ts';
 import { log } from '../../shared/log.ts';
 
@@ -21,11 +22,17 @@ export function guarded(channel: string, run: Handler): Handler {
     throw explainStorageFailure(error);
   };
   return (...args) => {
+    const failed = (error: unknown) => fail(args, error);
     try {
       const result = run(...args);
-      return result instanceof Promise ? result.catch((error) => fail(args, error)) : result;
+      return result instanceof Promise ? result.catch(failed) : result;
     } catch (error) {
-      return fail(args, error);
+      // Nothing is written yet: what a call writes, it writes in one step.
+      return isHeldByOthers(error)
+        ? untilFree()
+            .then(() => run(...args))
+            .catch(failed)
+        : failed(error);
     }
   };
 }

@@ -1,6 +1,6 @@
 /** The way to the thread that searches, which starts with the first search. */
 import { Worker } from 'node:worker_threads';
-import { getDatabase } from '../../db/index.ts';
+import { databaseFile } from '../../db/index.ts';
 import type { BaseState, SearchCall, SearchOperations, SearchReply } from './searchThread.ts';
 import searchThread from './searchThread.ts?thread';
 
@@ -27,7 +27,7 @@ export function search<Operation extends keyof SearchOperations>(
   kbId: number,
   ...args: Rest<Parameters<SearchOperations[Operation]>>
 ): Promise<ReturnType<SearchOperations[Operation]>> {
-  const state: BaseState = { databasePath: getDatabase().name, kbId, changes: changes.get(kbId) ?? 0 };
+  const state: BaseState = { databasePath: databaseFile(), kbId, changes: changes.get(kbId) ?? 0 };
   thread ??= startThread();
   const call: SearchCall = { id: ++lastCall, operation, args: [state, ...args] };
   thread.postMessage(call);

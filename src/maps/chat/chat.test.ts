@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
-import { getTasks } from '../../ai/taskRows.ts';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
 import { lessonPlan, planStep } from '../../course/plan/plan.fixture.ts';
 import { createAgent } from '../../db/agents.ts';
@@ -13,6 +12,7 @@ import {
 import { saveLessonPlan } from '../../db/course/lessons.ts';
 import { addChild, editNode } from '../../db/maps/edits.ts';
 import { getNode, listNodes } from '../../db/maps/mindmaps.ts';
+import { getTasks } from '../../db/tasks.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { finishSession } from './finishSession.ts';
 import { sendTurn } from './sendTurn.ts';

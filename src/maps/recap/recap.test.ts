@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
-import { getTaskById, getTasks } from '../../ai/taskRows.ts';
 import { addChild, deleteBranches, moveBranch } from '../../db/maps/edits.ts';
 import { listEdges, listNodes, updateNode } from '../../db/maps/mindmaps.ts';
+import { getTaskById, getTasks } from '../../db/tasks.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { RecapReport } from '../../shared/records/recap.ts';
 import { abortRecap, estimateRecap, startRecap } from './recap.ts';

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { landResult } from '../../ai/landing.ts';
-import { getTaskById, insertTask, updateTask } from '../../ai/taskRows.ts';
 import { createTask } from '../../ai/tasks.ts';
 import { broadcast } from '../../base/events.ts';
 import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
@@ -8,6 +7,7 @@ import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import { getDatabase } from '../../db/index.ts';
 import { addChild } from '../../db/maps/edits.ts';
 import { createMindmap, deleteMindmap } from '../../db/maps/mindmaps.ts';
+import { getTaskById, insertTask, updateTask } from '../../db/tasks.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { TaskType } from '../../shared/records/task.ts';
 import { closeWorkspace, openWorkspace, setEditorPageShown, workspaces } from './registry.ts';

@@ -13,7 +13,7 @@ import {
   setFlashcardsCollected,
   updateFlashcard,
 } from '../../db/cards/flashcards.ts';
-import { getDatabase } from '../../db/index.ts';
+import { inTransaction } from '../../db/index.ts';
 import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '../../db/practice/exams.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
@@ -75,7 +75,7 @@ async function gradePaper(
 
   const matched = matchExamGrades(answers, reply.grades);
   const total = examTotalScore(matched.map(({ score }) => score));
-  const grades = getDatabase().transaction(() => {
+  const grades = inTransaction(() => {
     const written = matched.map((grade, index) => withCard(grade, answers[index]!, mindmap_id, nodes));
     saveExamGrades(id, written, total);
     if (collectsCards) {
@@ -85,7 +85,7 @@ async function gradePaper(
       );
     }
     return written;
-  })();
+  });
   const scored = grades.filter(({ score }) => score !== null).length;
   const cards = grades.filter(({ card_id }) => card_id !== null).length;
   log.info(

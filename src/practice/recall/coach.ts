@@ -5,7 +5,7 @@
  */
 import { askModel } from '../../ai/askModel.ts';
 import { recallCoach } from '../../ai/prompts/learning/recallCoach.ts';
-import { getDatabase } from '../../db/index.ts';
+import { inTransaction } from '../../db/index.ts';
 import { announceChange } from '../../db/maps/announce.ts';
 import { getNode, listChildSummaries } from '../../db/maps/mindmaps.ts';
 import { insertRecallAttempt } from '../../db/practice/recallAttempts.ts';
@@ -116,10 +116,10 @@ export async function finishRecall(sessionId: number): Promise<RecallEnd> {
 
 /** All that follows from an answer is written in one piece; then every page that shows the map hears of its scores. */
 function writeOutcome<Outcome>(sessionId: number, write: (running: RunningRecall) => Outcome): Outcome {
-  const { outcome, scored } = getDatabase().transaction(() => {
+  const { outcome, scored } = inTransaction(() => {
     const running = requireRunning(sessionId);
     return { outcome: write(running), scored: running.scored };
-  })();
+  });
   if (scored) announceChange(scored);
   return outcome;
 }

@@ -1,3 +1,11 @@
+/** As far as the service tells. */
+export interface TokenUsage {
+  prompt?: number;
+  result?: number;
+  total?: number;
+  prompt_cached?: number;
+}
+
 /** One model call: what was sent, what came back, what it took. */
 export interface LlmLogRecord {
   id: number;

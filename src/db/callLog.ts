@@ -1,9 +1,9 @@
 /** One row for each model call, kept for a week. A log that can't be written never stops the call. */
-import { getDatabase } from '../db/index.ts';
-import { nowUnixSeconds, unixSecondsToIso } from '../db/time.ts';
+
 import { log } from '../shared/log.ts';
-import type { LlmLogRecord } from '../shared/records/llmLog.ts';
-import type { TokenUsage } from './wire.ts';
+import type { LlmLogRecord, TokenUsage } from '../shared/records/llmLog.ts';
+import { getDatabase } from './index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 export interface CallStart {
   task_id: number | null;
@@ -27,6 +27,7 @@ type LogRow = Omit<LlmLogRecord, 'created_at' | 'completed_at'> & {
   completed_at: number | null;
 };
 
+const KEPT_DAYS = 7;
 const START_COLUMNS = ['task_id', 'task_type', 'provider_name', 'model_id', 'prompt', 'status', 'created_at'];
 const OUTCOME_COLUMNS = [
   'status',
@@ -93,15 +94,15 @@ export function getLogsByTaskId(taskId: number): LlmLogRecord[] {
   return (rows as LogRow[]).map(toLlmLogRecord);
 }
 
-/** Deletes the calls and the finished tasks that are older than this. */
-export function cleanupExpired(days = 7): { logs: number; tasks: number } {
-  const cutOff = nowUnixSeconds() - days * 86400;
+/** Deletes the calls and the finished tasks that are older than a week. */
+export function cleanupExpired(): { logs: number; tasks: number } {
+  const cutOff = nowUnixSeconds() - KEPT_DAYS * 86400;
   const database = getDatabase();
   const logs = database.prepare('DELETE FROM llm_logs WHERE created_at < ?').run(cutOff).changes;
   const tasks = database
     .prepare("DELETE FROM tasks WHERE created_at < ? AND status IN ('completed', 'failed', 'stopped')")
     .run(cutOff).changes;
-  log.info(`[LlmLog] Cleanup: deleted ${logs} logs, ${tasks} tasks older than ${days} days`);
+  log.info(`[LlmLog] Cleanup: deleted ${logs} logs, ${tasks} tasks older than ${KEPT_DAYS} days`);
   return { logs, tasks };
 }
 

@@ -1,7 +1,8 @@
 /** The rows of `tasks`. */
-import { getDatabase } from '../db/index.ts';
-import { nowUnixSeconds, unixSecondsToIso } from '../db/time.ts';
+
 import type { Task, TaskSummary, TaskType } from '../shared/records/task.ts';
+import { getDatabase } from './index.ts';
+import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 /** What a task was asked, as far as everybody needs to know it. */
 interface TaskParams {
@@ -70,6 +71,15 @@ export function updateTask(id: number, change: TaskChange): void {
 
 export function deleteTaskRow(id: number): void {
   getDatabase().prepare('DELETE FROM tasks WHERE id = ?').run(id);
+}
+
+/** What a program that ended had begun, or was about to. Answers how many there were. */
+export function failUnfinishedTasks(message: string): number {
+  return getDatabase()
+    .prepare(
+      `UPDATE tasks SET status = 'failed', error_message = ?, updated_at = ? WHERE status IN ('pending', 'running')`,
+    )
+    .run(message, nowUnixSeconds()).changes;
 }
 
 function mapTaskRow(row: TaskRow): Task {
