@@ -119,6 +119,12 @@ test('a class that the tutor has ended stays as it is when the learner ends it a
   await expect(startSession(session.id)).rejects.toThrow('会话已结束');
 });
 
+test('a map that needs no change stays, and the learner is told so', async () => {
+  lesson.answer('tutor', { action: 'propose_node' });
+  lesson.answer('examiner', { operations: [] });
+  expect((await send('整理一下')).reply!.content).toBe('导图现在的样子就合适，这次没有改动。');
+});
+
 test('the words of cards that have no map any more are still heard', async () => {
   deleteMindmap(lesson.session().mindmap_id!);
   lesson.answer('tutor', explain({ reply: '', node_proposals: [card('光反应')], playbill: ['光反应'] }));
@@ -247,6 +253,22 @@ describe('a reply that lacks something', () => {
       content: '**光反应**\n\n讲光反应。',
       playbill: [{ nodeRef: appliedNodeChanges[0]!.nodeId }],
     });
+  });
+
+  test.each([
+    ['nothing', ''],
+    ['an apology', '抱歉，我没有明白。'],
+  ])('is taught from all the same when asking again brings %s', async (_, failure) => {
+    lesson.engine.node({ title: '别的', parent_id: lesson.rootId });
+    const slides = [{ title: '页', body: '叶片里有叶绿体。', steps: [] }];
+    lesson.answer(
+      'tutor',
+      explain({ reply: '', node_proposals: [card('光反应', { parent_id: 999, slides })] }),
+      failure,
+    );
+    const { reply, appliedNodeChanges } = await send('继续');
+    expect(reply!.content).toBe('**光反应**\n\n叶片里有叶绿体。');
+    expect(appliedNodeChanges).toMatchObject([{ undo: { createdNode: { parent_id: lesson.rootId } } }]);
   });
 
   test.each([

@@ -10,19 +10,12 @@ import { closeSession, findOpenSession, reopenSession } from '../db/sessions.ts'
 import { storeTogether } from '../db/storeTogether.ts';
 import { markLessonDone } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
-import type { LearningSession, Lesson, TurnResult } from '../shared/records/learning.ts';
+import type { LearningSession, Lesson, NodeChange, TurnResult } from '../shared/records/learning.ts';
 import { makeSessionCards } from './classCards.ts';
 import { proposeNodes } from './nodeProposer.ts';
 import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, requireOpenSession, requireSession } from './sessions.ts';
 import { type Answered, askTutor, type Decision, isThinking, keepTurn, type LearnerWords } from './teach.ts';
-
-/** What the tutor says when he leaves the words to us. */
-const DEFAULT_REPLIES: Record<string, string> = {
-  preview_segment: '我们开始这一节。',
-  propose_node: '我为你整理了几个导图节点建议，已更新到你的思维导图。',
-  complete_session: '本节课到此结束。',
-};
 
 interface TurnOptions {
   /** The step of the plan that the learner speaks about; the current one when absent. */
@@ -118,12 +111,22 @@ async function decide({
   const isJudged = action === 'explain' && (answer.trim() !== '' || classmateQuestions.length === 0);
   const segment = action === 'propose_node' && turn.nodeProposals.length === 0 ? mainSegment(lesson) : null;
   return {
-    reply: turn.reply.trim() || (DEFAULT_REPLIES[action] ?? ''),
+    reply: (changes) => turn.reply.trim() || defaultReply(action, changes),
     ...(segment ? await proposeNodes(session, segment, answer) : { proposals: turn.nodeProposals }),
     step: action === 'complete_session' ? undefined : stepIndex,
     isJudged,
     stepDone: isJudged && turn.isCorrect && turn.stepCompleted !== false && stepIndex < steps.length,
   };
+}
+
+/** What the tutor says when he leaves the words to us. */
+function defaultReply(action: string, changes: readonly NodeChange[]): string {
+  if (action === 'preview_segment') return '我们开始这一节。';
+  if (action === 'complete_session') return '本节课到此结束。';
+  if (action !== 'propose_node') return '';
+  return changes.length > 0
+    ? '我为你整理了几个导图节点建议，已更新到你的思维导图。'
+    : '导图现在的样子就合适，这次没有改动。';
 }
 
 async function openLesson(

@@ -51,7 +51,13 @@ export async function answerQuiz(
   const answered = await askTutor(session, lesson, step, words, true);
   const { reply, nodeProposals: proposals } = answered.turn;
   // Whatever the tutor wants to do now, the class stays where it is.
-  const result = keepTurn(answered, { reply, proposals, step, isJudged: false, stepDone: false });
+  const result = keepTurn(answered, {
+    reply: () => reply,
+    proposals,
+    step,
+    isJudged: false,
+    stepDone: false,
+  });
   return { ...result, answers };
 }
 

@@ -14,6 +14,7 @@ import { renderMathAsText } from '../shared/mathText.ts';
 import type {
   LearningSession,
   Lesson,
+  NodeChange,
   PlanStep,
   SessionMessage,
   TeachMode,
@@ -91,7 +92,8 @@ function saidAloud(messages: readonly SessionMessage[], askedNow: readonly numbe
 
 /** What is made of an answer. */
 export interface Decision {
-  reply: string;
+  /** The words beside the cards, by what has come of the proposals. */
+  reply: (changes: readonly NodeChange[]) => string;
   proposals: readonly NodeProposal[];
   /** What the proposals rest on, when not the tutor has made them. */
   known?: KnownCards;
@@ -114,7 +116,7 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
   const changes = mindmap_id === null ? [] : applyNodeChangesWithUndo(mindmap_id, proposals, known);
   const compose = (reply: string) =>
     composeMessage(mindmap_id, turn, renderMathAsText(reply).trim(), changes);
-  const said = compose(decision.reply);
+  const said = compose(decision.reply(changes));
   // On a map that is gone the cards can't be played: their words are still the lesson.
   const spoken = said.content ? said : compose(lectureOf(proposals));
   if (!spoken.content && changes.length === 0) throw new Error('教学回合返回空结果');

@@ -18,8 +18,17 @@ const PARENT_REASKS = 2;
 export async function runTurn(input: TurnInput): Promise<TeachingTurn> {
   const context = buildContextSegments(input);
   const ask = (...more: ChatMessage[]) => callTurn(input.session.agent_id, [...context, ...more]);
-  const askAgain = (answer: TutorAnswer, request: string) =>
-    ask({ role: 'assistant', content: JSON.stringify(answer.fields) }, { role: 'user', content: request });
+  /** The same answer when nothing better comes: it has taken minutes, and it can be taught from. */
+  const askAgain = async (answer: TutorAnswer, request: string) => {
+    const said = JSON.stringify(answer.fields);
+    try {
+      const next = await ask({ role: 'assistant', content: said }, { role: 'user', content: request });
+      if (Array.isArray(next.fields.node_proposals)) return next;
+    } catch (error) {
+      log.warn('[LearningOrchestrator] 重问没有成功，沿用前一份回答:', error);
+    }
+    return answer;
+  };
 
   let answer = await ask();
   const first = toTeachingTurn(answer);
@@ -36,14 +45,15 @@ export async function runTurn(input: TurnInput): Promise<TeachingTurn> {
     log.info(
       `[LearningOrchestrator] node_proposals 有 ${issues.length} 处父节点无法解析，重问一轮：${issues[0]}`,
     );
-    answer = withNewProposals(answer, await askAgain(answer, renderParentIssues(issues)));
+    const next = await askAgain(answer, renderParentIssues(issues));
+    if (next === answer) break;
+    answer = withNewProposals(answer, next);
   }
   return toTeachingTurn(answer);
 }
 
 /** Only the proposals were asked for again: whatever else is missing now was said before. */
 function withNewProposals(before: TutorAnswer, { fields, logId }: TutorAnswer): TutorAnswer {
-  if (!Array.isArray(fields.node_proposals)) return before;
   const { action, reply } = before.fields;
   return { fields: { ...before.fields, ...fields, action, reply }, logId };
 }
