@@ -4,6 +4,7 @@ import { getCourseByDoc } from '../db/course/courses.ts';
 import { deleteLessonRow, getLesson, listLessonHeads, setLessonTitle } from '../db/course/lessons.ts';
 import { listSegmentPlaces } from '../db/course/segments.ts';
 import type { LessonPlanView, LessonSummary } from '../shared/records/learning.ts';
+import { fencedDiagram } from './plan/diagram.ts';
 import { orderedPlanSteps } from './plan/order.ts';
 
 export function listLessonSummaries(courseId: number): LessonSummary[] {
@@ -26,7 +27,11 @@ export function getLessonPlanView(lessonId: number): LessonPlanView | null {
   const lesson = getLesson(lessonId);
   if (!lesson) return null;
   const { id: lesson_id, title, order_index, plan_status, lesson_plan } = lesson;
-  const plan = lesson_plan && { ...lesson_plan, steps: orderedPlanSteps(lesson_plan) };
+  const plan = lesson_plan && {
+    ...lesson_plan,
+    diagram: fencedDiagram(lesson_plan.diagram),
+    steps: orderedPlanSteps(lesson_plan),
+  };
   return { lesson_id, title, order_index, plan_status, plan };
 }
 

@@ -1,4 +1,5 @@
 import type { LessonPlan, PlanStep } from '../../shared/records/learning.ts';
+import { fencedDiagram } from './diagram.ts';
 import { orderedPlanSteps } from './order.ts';
 
 /** The plan as a tutor reads it. */
@@ -7,7 +8,7 @@ export function renderLessonPlan(plan: LessonPlan | null): string {
   return [
     plan.goal && `本课目标：${plan.goal}`,
     plan.spine && `主线：${plan.spine}`,
-    plan.diagram && `骨架图：\n${plan.diagram}`,
+    plan.diagram && `骨架图：\n${fencedDiagram(plan.diagram)}`,
     '讲解步骤（顺序已按依赖排定，不要改动先后）：',
     ...orderedPlanSteps(plan).map((step, index) => renderStep(step, `${index + 1}/${plan.steps.length}`)),
     plan.exit_question && `这一课的落点问题：${plan.exit_question}`,
