@@ -3,6 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { nodeStats, stats } from '../src/cards/due.ts';
 import { cardRetrievability } from '../src/cards/fsrs.ts';
 import { grade } from '../src/cards/grade.ts';
+import { ACTIVE_CARD_SQL } from '../src/db/cards/flashcards.ts';
 import { listCards, listDue, listMapCards } from '../src/db/cards/reviewCards.ts';
 import { closeDatabase, getDatabase } from '../src/db/index.ts';
 import { listMaps } from '../src/practice/exam/maps.ts';
@@ -11,7 +12,7 @@ import { overview } from '../src/practice/goals/overview.ts';
 import { list, summaries } from '../src/practice/insight/insight.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { insertMany } from './insertMany.ts';
-import { measure, printTime } from './measure.ts';
+import { measure, measureRatio, printTime } from './measure.ts';
 
 const MAPS = 60;
 const NODES = 30_000;
@@ -45,7 +46,9 @@ function measureReview(): void {
   measure('a grade, safe on the disk', () => grade(first!.id, 3), 20);
   // The title bar and every open map ask after each grade.
   stats();
-  measure('what is due, now and in a week', () => stats(), 40);
+  measure('what is due, now and in a week', () => stats(), 20);
+  const cards = getDatabase().prepare(`SELECT COUNT(*) FROM flashcards f WHERE ${ACTIVE_CARD_SQL}`);
+  measureRatio('  beside a bare count of the cards', stats, () => cards.get(), 2);
   measure(`the cards of a map of ${NODES / MAPS} nodes`, () => nodeStats(MAPS / 2), 10);
 }
 

@@ -34,8 +34,11 @@ it('has seven days also when one of them lasts 25 hours', () => {
 it('counts what is overdue today, and what is due this second', () => {
   const now = local('2026-03-10T12:00');
   const at = (hours: number) => now.getTime() / 1000 + hours * 3600;
-  const { total, due, forecast } = forecastReviews([null, at(-90), at(0), at(1), at(24), at(999)], now);
+  const times = [null, at(-90), at(0), at(1), at(24), at(999)];
+  const { total, due, forecast } = forecastReviews(times, now);
   expect([total, due, ...forecast.map(({ count }) => count)]).toEqual([6, 3, 4, 1, 0, 0, 0, 0, 0]);
+  for (const time of times) card(null, time);
+  expect(stats(now)).toEqual({ total, due, forecast, uncollected: 0, next_due: at(1) });
 });
 
 const now = Math.floor(Date.now() / 1000);
@@ -67,7 +70,7 @@ it('reviews what is collected, wanted and due; all other cards still count as ca
   expect(ids()).toEqual([fresh, overdue]);
   expect(ids({ includeNotDue: true, nodeId: node })).toEqual([overdue, later]);
   expect(ids({ courseId: 4 })).toEqual([fresh]);
-  expect(stats()).toMatchObject({ total: 3, due: 2, uncollected: 1 });
+  expect(stats()).toMatchObject({ total: 3, due: 2, uncollected: 1, next_due: now + 9999 });
   expect(nodeStats(7)).toEqual([
     { node_id: node, cards: 4, due: 1, mastery: 'unpracticed' },
     { node_id: muted, cards: 1, due: 0, mastery: 'muted' },
@@ -78,4 +81,14 @@ it('reviews what is collected, wanted and due; all other cards still count as ca
     .prepare('UPDATE flashcards SET last_review = ? WHERE id = ?')
     .run(now - 40 * 86400, later);
   expect(nodeStats(7)[0]).toMatchObject({ mastery: 'growing' });
+});
+
+it('asks the most important new cards first, and never leaves out what is being learned', () => {
+  const fresh = [1, 3, 2, 3].map((importance) => card(null, null, { importance }));
+  const learned = card(null, now - 60);
+  getDatabase().prepare('UPDATE flashcards SET state = 1 WHERE id = ?').run(learned);
+  const [ordinary, first, third, second] = fresh;
+  const round = (limit: number) => listDue(limit).map(({ id }) => id);
+  expect(round(9)).toEqual([first, second, third, ordinary, learned]);
+  expect(round(3)).toEqual([first, second, learned]);
 });

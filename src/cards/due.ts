@@ -1,5 +1,5 @@
 /** What is due for review, now and in the days to come. */
-import { countUncollected, liveReviewTimes } from '../db/cards/reviewCards.ts';
+import { countCardsByDue, nextDueTime } from '../db/cards/reviewCards.ts';
 import { dayStart, formatDayKey } from '../shared/days.ts';
 import type { NodeCardStats, ReviewStats } from '../shared/records/flashcard.ts';
 import { masteryLevel, readNodeCards } from './mastery.ts';
@@ -7,27 +7,46 @@ import { masteryLevel, readNodeCards } from './mastery.ts';
 const FORECAST_DAYS = 7;
 
 export function stats(now = new Date()): ReviewStats {
-  return { ...forecastReviews(liveReviewTimes(), now), uncollected: countUncollected() };
+  const second = Math.floor(now.getTime() / 1000);
+  // What is due between two of these times is due on the same day, and either now or later.
+  const times = [0, second + 1, ...weekAhead(now).map(({ end }) => end)];
+  const counts = countCardsByDue(times);
+  const live = counts.map(({ live }, index): DueGroup => [times[index - 1] ?? null, live]);
+  return {
+    ...forecast(live, now),
+    uncollected: counts.reduce((sum, { uncollected }) => sum + uncollected, 0),
+    next_due: nextDueTime(second),
+  };
 }
 
 /** The times are Unix seconds, null for at once. */
-export function forecastReviews(
-  times: readonly (number | null)[],
-  now: Date,
-): Pick<ReviewStats, 'total' | 'due' | 'forecast'> {
-  const days = Array.from({ length: FORECAST_DAYS }, (_, day) => ({
+export const forecastReviews = (times: readonly (number | null)[], now: Date) =>
+  forecast(
+    times.map((time) => [time, 1]),
+    now,
+  );
+
+/** So many are due at that time, or on the same day behind it. */
+type DueGroup = [time: number | null, count: number];
+
+function forecast(groups: readonly DueGroup[], now: Date): Pick<ReviewStats, 'total' | 'due' | 'forecast'> {
+  const days = weekAhead(now);
+  let [total, due] = [0, 0];
+  for (const [time, count] of groups) {
+    total += count;
+    if ((time ?? 0) <= now.getTime() / 1000) due += count;
+    const day = days.find(({ end }) => (time ?? 0) < end);
+    if (day) day.count += count;
+  }
+  return { total, due, forecast: days.map(({ date, count }) => ({ date, count })) };
+}
+
+const weekAhead = (now: Date) =>
+  Array.from({ length: FORECAST_DAYS }, (_, day) => ({
     date: formatDayKey(dayStart(now, day)),
     end: dayStart(now, day + 1).getTime() / 1000,
     count: 0,
   }));
-  let due = 0;
-  for (const time of times) {
-    if ((time ?? 0) <= now.getTime() / 1000) due++;
-    const day = days.find(({ end }) => (time ?? 0) < end);
-    if (day) day.count++;
-  }
-  return { total: times.length, due, forecast: days.map(({ date, count }) => ({ date, count })) };
-}
 
 /** What the canvas shows of each node's cards. */
 export function nodeStats(mindmapId: number): NodeCardStats[] {

@@ -1,11 +1,9 @@
 /** Flashcards as they are reviewed: which are due, their schedules, and how many there are. */
-import type { ReviewCard, Schedule } from '../../shared/records/flashcard.ts';
+import { MOST_LISTED_CARDS, type ReviewCard, type Schedule } from '../../shared/records/flashcard.ts';
 import { getDatabase } from '../index.ts';
 import { parseTextList } from '../storedJson.ts';
 import { nowUnixSeconds } from '../time.ts';
 import { ACTIVE_CARD_SQL, uniquePositiveIds, WANTED_CARD_SQL } from './flashcards.ts';
-
-const MOST_LISTED = 2000;
 
 const RECORDS = `
   SELECT f.id, f.course_id, f.segment_id, f.front, f.back, f.question_type, f.options, f.correct_answer,
@@ -42,7 +40,10 @@ interface DueFilter {
   includeNotDue?: boolean;
 }
 
-/** The cards to review, those never reviewed first, then the longest overdue. */
+/**
+ * The cards to review: those never reviewed first, then the longest overdue, and of equal ones the most important. When
+ * there are more of them, those being learned go before all others, since they come back within minutes.
+ */
 export function listDue(limit: number, { courseId, nodeId, includeNotDue }: DueFilter = {}): ReviewCard[] {
   const conditions = [
     ACTIVE_CARD_SQL,
@@ -50,15 +51,17 @@ export function listDue(limit: number, { courseId, nodeId, includeNotDue }: DueF
     nodeId && 'f.node_id = @nodeId',
     !includeNotDue && DUE,
   ].filter(Boolean);
-  // NULL comes first by itself, and only a bare column can be read in the order of its index.
-  return readCards(`WHERE ${conditions.join(' AND ')} ORDER BY f.next_review LIMIT @limit`, {
-    courseId,
-    nodeId,
-    limit,
-    now: nowUnixSeconds(),
-  });
+  return readCards(
+    `WHERE f.id IN (
+       SELECT f.id FROM flashcards f WHERE ${conditions.join(' AND ')}
+       ORDER BY f.state IN (1, 3) DESC, ${DUE_ORDER} LIMIT @limit
+     ) ORDER BY ${DUE_ORDER}`,
+    { courseId, nodeId, limit, now: nowUnixSeconds() },
+  );
 }
 
+/** NULL comes first by itself. */
+const DUE_ORDER = 'f.next_review, f.importance DESC, f.id';
 const DUE = '(f.next_review IS NULL OR f.next_review <= @now)';
 
 interface ListFilter {
@@ -73,17 +76,29 @@ export function listCards({ courseId, nodeId, keyword }: ListFilter): ReviewCard
   const conditions = [
     courseId && 'course_id = @courseId',
     nodeId && 'node_id = @nodeId',
-    words && '(front LIKE @pattern OR back LIKE @pattern)',
+    words && HAS_WORDS,
   ].filter(Boolean);
   // Chosen first: a sort of whole records would carry every text along.
   return readCards(
     `WHERE f.id IN (
        SELECT id FROM flashcards WHERE ${conditions.join(' AND ') || 'TRUE'}
-       ORDER BY created_at DESC, id DESC LIMIT ${MOST_LISTED}
+       ORDER BY created_at DESC, id DESC LIMIT ${MOST_LISTED_CARDS}
      ) ORDER BY f.created_at DESC, f.id DESC`,
     { courseId, nodeId, pattern: `%${words}%` },
   );
 }
+
+const named = (column: string, table: string, name: string) =>
+  `${column} IN (SELECT id FROM ${table} WHERE ${name} LIKE @pattern)`;
+
+/** In the card, or in the names of where it comes from. */
+const HAS_WORDS = `(${[
+  'front LIKE @pattern',
+  'back LIKE @pattern',
+  named('course_id', 'learning_courses', 'name'),
+  named('lesson_id', 'learning_lessons', 'title'),
+  named('segment_id', 'learning_segments', 'title'),
+].join(' OR ')})`;
 
 const SCHEDULE = `f.state, f.stability, f.difficulty, f.repetitions, f.lapses, f.scheduled_days, f.next_review,
   f.last_review`;
@@ -130,11 +145,37 @@ export function liveReviewTimes(): (number | null)[] {
   return times as (number | null)[];
 }
 
-export function countUncollected(): number {
-  return getDatabase()
-    .prepare(`SELECT COUNT(*) FROM flashcards f WHERE ${WANTED_CARD_SQL} AND COALESCE(f.collected, 0) = 0`)
+interface CardCount {
+  /** Take part in review. */
+  live: number;
+  /** Would take part if they were collected. */
+  uncollected: number;
+}
+
+/** The cards due from each of these times, in Unix seconds, until the next one; what is due at once stands first. */
+export function countCardsByDue(times: readonly number[]): CardCount[] {
+  // One range of the index after the other: SQLite counts there many times faster than it hands out rows.
+  const count = (when: string) =>
+    getDatabase().prepare(
+      `SELECT COUNT(*) FILTER (WHERE COALESCE(f.collected, 0) <> 0) AS live,
+         COUNT(*) FILTER (WHERE COALESCE(f.collected, 0) = 0) AS uncollected
+       FROM flashcards f WHERE ${WANTED_CARD_SQL} AND ${when}`,
+    );
+  const between = count('f.next_review >= ? AND f.next_review < ?');
+  const counts = times.map((time, index) => between.get(time, times[index + 1] ?? Number.POSITIVE_INFINITY));
+  return [count('f.next_review IS NULL').get(), ...counts] as CardCount[];
+}
+
+/** When the first card falls due that isn't yet; null for none. */
+export function nextDueTime(now: number): number | null {
+  const time = getDatabase()
+    .prepare(
+      `SELECT f.next_review FROM flashcards f WHERE f.next_review > ? AND ${ACTIVE_CARD_SQL}
+       ORDER BY f.next_review LIMIT 1`,
+    )
     .pluck()
-    .get() as number;
+    .get(now);
+  return (time as number | undefined) ?? null;
 }
 
 /** With everything that was asked about them. */

@@ -50,6 +50,9 @@ export interface ReviewCard extends Omit<Flashcard, 'created_at'>, Omit<Schedule
   created_at: number;
 }
 
+/** The newest ones: a list never holds more. */
+export const MOST_LISTED_CARDS = 2000;
+
 export interface DayCount {
   /** YYYY-MM-DD, local. */
   date: string;
@@ -62,6 +65,8 @@ export interface ReviewStats {
   due: number;
   /** Cards that would take part if they were collected. */
   uncollected: number;
+  /** When the next card falls due that isn't yet, in Unix seconds; null for none. */
+  next_due: number | null;
   /** Seven days from today on; what is overdue counts today. */
   forecast: DayCount[];
 }
@@ -100,6 +105,6 @@ export interface MapFillStatus {
   done: number;
   total: number;
   cards: number;
-  /** Why the last run has failed; empty otherwise. */
+  /** What the last run could not do, and why; empty when it has done all. */
   error: string;
 }

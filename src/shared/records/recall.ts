@@ -129,4 +129,4 @@ export interface RecallDueItem extends NodeRecallStatus {
 }
 
 /** Of the nodes that were ever recalled. */
-export type RecallStats = Omit<ReviewStats, 'uncollected'>;
+export type RecallStats = Omit<ReviewStats, 'uncollected' | 'next_due'>;
