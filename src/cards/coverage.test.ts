@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deck, type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { listCoverage } from '../db/cards/coverage.ts';
 import { insertFlashcard, listNodeFlashcards, setNodeNoCards } from '../db/cards/flashcards.ts';
+import { listDue } from '../db/cards/reviewCards.ts';
 import { getDatabase } from '../db/index.ts';
 import { getTasks } from '../db/tasks.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
@@ -134,7 +135,7 @@ it('a map is filled from the ends of its branches, until it is stopped', async (
   expect(abortFill(mindmap_id)).toBe(false);
 });
 
-it('one node that fails is skipped; when all fail, so does the fill, until the next start', async () => {
+it('one node that fails is skipped and told; when all fail, so does the fill, until the next start', async () => {
   const nodes = points(2).map((title) => engine.node({ title, content: '摘要' }));
   const { mindmap_id } = nodes[0]!;
   engine.model.answer = () => '抱歉。';
@@ -148,9 +149,9 @@ it('one node that fails is skipped; when all fail, so does the fill, until the n
     if (node.id === nodes[0]!.id) return '抱歉。';
     return gaps ? { flashcards: [choice] } : { covered: [], missing: ['乙'], score: 0 };
   };
-  startMapFill(mindmap_id);
+  startMapFill(mindmap_id, true);
   expect(fillStatus(mindmap_id).error).toBe('');
   await fillEnds(mindmap_id);
-  expect(fillStatus(mindmap_id).error).toBe('');
-  expect(listNodeFlashcards(nodes[1]!.id)).toHaveLength(1);
+  expect(fillStatus(mindmap_id).error).toBe('有 1 个知识点没出成闪卡：覆盖度评估返回空结果');
+  expect(listDue(9)).toMatchObject([{ node_id: nodes[1]!.id }]);
 });

@@ -47,14 +47,21 @@ export async function evaluate(nodeId: number): Promise<CoverageRecord> {
   return { ...record, stale: listNodeFlashcards(nodeId).length !== cards_at };
 }
 
-export async function fillGaps(nodeId: number): Promise<{ cards: Flashcard[]; gaps: number }> {
-  const filled = await addGapCards(nodeId);
+/** The cards can be collected at once: whoever has asked may be gone when they are made. */
+export async function fillGaps(
+  nodeId: number,
+  collectsCards = false,
+): Promise<{ cards: Flashcard[]; gaps: number }> {
+  const filled = await addGapCards(nodeId, collectsCards);
   if (filled.cards.length > 0) broadcast('review:changed', { card_id: 0, rating: 0 });
   return filled;
 }
 
 /** Without a word to the pages: a whole map is told of once. */
-export async function addGapCards(nodeId: number): Promise<{ cards: Flashcard[]; gaps: number }> {
+export async function addGapCards(
+  nodeId: number,
+  collected: boolean,
+): Promise<{ cards: Flashcard[]; gaps: number }> {
   requireNode(nodeId);
   const [judged] = listCoverage([nodeId]);
   const { missing } = judged && !judged.stale ? judged : await evaluate(nodeId);
@@ -71,7 +78,7 @@ export async function addGapCards(nodeId: number): Promise<{ cards: Flashcard[];
   const cards = inTransaction(() =>
     generated.map(
       ({ nodeId: node_id, questionType: question_type, correctAnswer: correct_answer, ...card }) =>
-        insertFlashcard({ ...context, ...card, node_id, question_type, correct_answer }),
+        insertFlashcard({ ...context, ...card, node_id, question_type, correct_answer, collected }),
     ),
   );
   log.info(`[CoverageService] 节点 ${nodeId} 按 ${gaps.length} 条缺口补出 ${cards.length} 张卡`);

@@ -11,18 +11,21 @@ import type { MapFillStatus } from '../shared/records/flashcard.ts';
 import { addGapCards } from './coverage.ts';
 
 interface MapRun {
+  collectsCards: boolean;
   done: number;
   total: number;
   cards: number;
   aborted: boolean;
+  /** Empty while all goes well. */
+  problem: string;
 }
 
 const mapRuns = new Map<number, MapRun>();
-/** By map, why its last run has failed. */
+/** By map, what its last run could not do. */
 const problems = new Map<number, string>();
 
 /** Answers once it is clear that there is something to do; `review:changed` tells the end. */
-export function startMapFill(mindmapId: number): void {
+export function startMapFill(mindmapId: number, collectsCards = false): void {
   if (mapRuns.has(mindmapId)) throw new Error('这张导图正在生成闪卡，请等它结束或先中止');
   const nodes = nodesToAsk(mindmapId);
   if (nodes.length === 0) {
@@ -30,16 +33,17 @@ export function startMapFill(mindmapId: number): void {
   }
   // Without a model there is no use in starting.
   getDefaultProvider();
-  const run = { done: 0, total: nodes.length, cards: 0, aborted: false };
+  const run = { collectsCards, done: 0, total: nodes.length, cards: 0, aborted: false, problem: '' };
   mapRuns.set(mindmapId, run);
   problems.delete(mindmapId);
   runTracked('learning', '闪卡 · 整图生成', (taskId) => fillMindmap(run, nodes, taskId))
     .catch((error) => {
       log.error('[IPC] coverage:fillMindmap background execution failed:', error);
-      problems.set(mindmapId, errorMessage(error));
+      run.problem = errorMessage(error);
     })
     .finally(() => {
       mapRuns.delete(mindmapId);
+      problems.set(mindmapId, run.problem);
       if (run.cards > 0) broadcast('review:changed', { card_id: 0, rating: 0 });
     });
 }
@@ -49,7 +53,9 @@ async function fillMindmap(run: MapRun, nodes: readonly NodeSummary[], taskId: n
   for (const { id, title } of nodes) {
     if (run.aborted) break;
     try {
-      run.cards += (await addGapCards(id)).cards.length;
+      const { cards, gaps } = await addGapCards(id, run.collectsCards);
+      if (gaps > 0 && cards.length === 0) throw new Error('这次没出成能用的卡');
+      run.cards += cards.length;
     } catch (error) {
       failures.push(error);
       log.warn(`[CoverageService] 节点 ${id}「${title}」补卡失败，跳过它继续：${errorMessage(error)}`);
@@ -59,6 +65,9 @@ async function fillMindmap(run: MapRun, nodes: readonly NodeSummary[], taskId: n
   }
   // As with a wrong key: a map without new cards is something else.
   if (run.done > 0 && failures.length === run.done) throw failures.at(-1);
+  if (failures.length > 0) {
+    run.problem = `有 ${failures.length} 个知识点没出成闪卡：${errorMessage(failures.at(-1))}`;
+  }
   return { nodes: run.done, cards: run.cards, aborted: run.aborted };
 }
 

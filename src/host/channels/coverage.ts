@@ -7,9 +7,9 @@ import { requireMindmapId, requireNodeId } from './arguments.ts';
 export const coverageHandlers: ChannelGroup<'coverage'> = {
   'coverage:get': listCoverage,
   'coverage:evaluate': (nodeId) => evaluate(requireNodeId(nodeId)),
-  'coverage:fillGaps': (nodeId) => fillGaps(requireNodeId(nodeId)),
-  'coverage:fillMindmap': (mindmapId) => {
-    startMapFill(requireMindmapId(mindmapId));
+  'coverage:fillGaps': (nodeId, collectsCards) => fillGaps(requireNodeId(nodeId), collectsCards === true),
+  'coverage:fillMindmap': (mindmapId, collectsCards) => {
+    startMapFill(requireMindmapId(mindmapId), collectsCards === true);
     return { mindmap_id: mindmapId, started: true };
   },
   'coverage:fillStatus': (mindmapId) => fillStatus(requireMindmapId(mindmapId)),

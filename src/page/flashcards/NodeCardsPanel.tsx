@@ -62,12 +62,8 @@ export function NodeCardsPanel(props: NodeCardsPanelProps) {
     });
   const fill = () =>
     run('fill', '补卡没成功', async (isShown) => {
-      const filled = await desktopAPI.coverage.fillGaps(nodeId());
       // Only what is collected comes up in the review to which the panel leads.
-      await desktopAPI.review.setCollected(
-        filled.cards.map(({ id }) => id),
-        true,
-      );
+      const filled = await desktopAPI.coverage.fillGaps(nodeId(), true);
       if (!isShown()) return;
       setAdded(filled.cards.length);
       await coverage.reload();

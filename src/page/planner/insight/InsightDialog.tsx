@@ -58,14 +58,8 @@ export function InsightDialog(props: InsightDialogProps) {
   };
 
   const addCards = async ({ node_id, title }: NodeInsight) => {
-    const { cards, gaps } = await desktopAPI.coverage.fillGaps(node_id);
-    // Only what is collected comes up in a review.
-    if (cards.length > 0) {
-      await desktopAPI.review.setCollected(
-        cards.map(({ id }) => id),
-        true,
-      );
-    } else {
+    const { cards, gaps } = await desktopAPI.coverage.fillGaps(node_id, true);
+    if (cards.length === 0) {
       setNotice(gaps > 0 ? `《${title}》这次没出成能用的卡，再试一次` : `《${title}》没有需要补的角度`);
     }
     await insight.reload();
@@ -73,7 +67,7 @@ export function InsightDialog(props: InsightDialogProps) {
 
   const fillMap = () =>
     run('fill the map with flashcards', 0, async () => {
-      await desktopAPI.coverage.fillMindmap(props.mindmapId);
+      await desktopAPI.coverage.fillMindmap(props.mindmapId, true);
       setMapFill('running');
     });
   // New cards tell of themselves, a failure doesn't.
@@ -93,22 +87,14 @@ export function InsightDialog(props: InsightDialogProps) {
       await insight.reload();
     });
 
-  const groups = createMemo(() => {
-    const points = insight()?.nodes ?? [];
-    const exempted = points.filter(({ no_cards }) => no_cards);
-    return [
-      ...INSIGHT_GROUPS.map(({ action, title, note }) => ({
-        title,
-        note,
-        points: points.filter((point) => point.next === action && !point.no_cards),
-      })),
-      {
-        title: `标了「无需卡片」的 ${exempted.length} 个知识点`,
-        note: '这些点只剩讲解：卡不再进复习，也不出卡、不考试。要收回来就点那一行的「需要卡片」。',
-        points: exempted,
-      },
-    ];
-  });
+  const pointsWith = (isInGroup: (point: NodeInsight) => boolean) =>
+    createMemo(() => insight()?.nodes.filter(isInGroup) ?? []);
+  const exempted = pointsWith(({ no_cards }) => no_cards);
+  // Made once: a group that comes anew folds up, and the list jumps.
+  const groups = INSIGHT_GROUPS.map(({ action, ...texts }) => ({
+    ...texts,
+    points: pointsWith(({ next, no_cards }) => next === action && !no_cards),
+  }));
 
   return (
     <Modal
@@ -144,18 +130,26 @@ export function InsightDialog(props: InsightDialogProps) {
         )}
       </Show>
       <ErrorLine text={insight.error || actions.error || marks.error || notice()} />
-      <For each={groups()}>
+      <For each={groups}>
         {({ title, note, points }) => (
           <InsightGroup
             title={title}
             note={note}
-            points={points}
+            points={points()}
             pending={pending()}
             onAct={act}
             onMark={mark}
           />
         )}
       </For>
+      <InsightGroup
+        title={`标了「无需卡片」的 ${exempted().length} 个知识点`}
+        note="这些点只剩讲解：卡不再进复习，也不出卡、不考试。要收回来就点那一行的「需要卡片」。"
+        points={exempted()}
+        pending={pending()}
+        onAct={act}
+        onMark={mark}
+      />
     </Modal>
   );
 }

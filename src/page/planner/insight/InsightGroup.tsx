@@ -57,9 +57,11 @@ function Point(props: PointProps) {
           <span class="insight-chip" data-level={props.point.card_level}>
             {describeCoverage(props.point)}
           </span>
-          <span class="insight-chip" data-level={props.point.exam_level}>
-            {describeExamLevel(props.point)}
-          </span>
+          <Show when={props.point.exam.mean !== null}>
+            <span class="insight-chip" data-level={props.point.exam_level}>
+              {describeExamLevel(props.point)}
+            </span>
+          </Show>
         </p>
       </div>
       <button

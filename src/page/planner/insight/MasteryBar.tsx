@@ -15,17 +15,23 @@ const SEGMENTS: [MasteryState, string][] = [
 export function MasteryBar(props: { points: readonly NodeInsight[] }) {
   const count = (state: MasteryState) =>
     props.points.filter(({ mastery, no_cards }) => mastery === state && !no_cards).length;
+  const segments = () => SEGMENTS.filter(([state]) => count(state) > 0);
   return (
-    <div class="mastery-bar" aria-hidden="true">
-      <For each={SEGMENTS.filter(([state]) => count(state) > 0)}>
-        {([state, label]) => (
-          <span
-            data-level={state}
-            style={{ 'flex-grow': count(state) }}
-            title={`${label} ${count(state)} 个`}
-          />
-        )}
-      </For>
+    <div class="mastery">
+      <div class="mastery-bar" aria-hidden="true">
+        <For each={segments()}>
+          {([state]) => <span data-level={state} style={{ 'flex-grow': count(state) }} />}
+        </For>
+      </div>
+      <ul>
+        <For each={segments()}>
+          {([state, label]) => (
+            <li data-level={state}>
+              {label} {count(state)}
+            </li>
+          )}
+        </For>
+      </ul>
     </div>
   );
 }
