@@ -16,7 +16,6 @@ interface CardRowProps {
   card: ReviewCard;
   selected: boolean;
   expanded: boolean;
-  busy: boolean;
   onSelect: () => void;
   onExpand: () => void;
   onCollect: () => void;
@@ -110,7 +109,6 @@ function CardDetails(props: CardRowProps) {
                   ? '这张卡不必再记：退出复习队列，出卡与考卷也不再端出这份内容'
                   : '这张卡照常参与复习'
               }
-              disabled={props.busy}
               onClick={() => props.onImportance(level())}
             >
               {label}

@@ -24,7 +24,6 @@ export function CardRows(props: { of: ManagedCards }) {
                         card={card()}
                         selected={props.of.isSelected(id)}
                         expanded={props.of.isExpanded(id)}
-                        busy={props.of.busy()}
                         onSelect={() => props.of.toggle(id)}
                         onExpand={() => props.of.toggleExpanded(id)}
                         onCollect={() => props.of.toggleCollected(card())}

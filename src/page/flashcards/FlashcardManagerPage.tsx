@@ -62,12 +62,13 @@ export function FlashcardManagerPage() {
 }
 
 function Summary(props: { of: ManagedCards }) {
-  const { cards, listed } = props.of;
+  const { cards, isCut, listed } = props.of;
   const uncollected = () => cards()!.filter(({ collected }) => !collected).length;
   return (
     <p>
       <Show when={cards()} fallback="加载闪卡中…">
-        共 {cards()!.length} 张闪卡，当前列出 {listed().length} 张 · 勾选后可批量收藏或删除
+        {isCut() ? '最新' : '共'} {cards()!.length} 张闪卡，当前列出 {listed().length} 张 ·
+        勾选后可批量收藏或删除
         <Show when={uncollected() > 0}> · 未收藏 {uncollected()} 张</Show>
       </Show>
     </p>
@@ -185,7 +186,8 @@ function BulkBar(props: { of: ManagedCards }) {
   );
 }
 
-function emptyText({ cards, filter }: ManagedCards): string {
+function emptyText({ cards, filter, isSearching }: ManagedCards): string {
+  if (isSearching()) return '正在更早的闪卡里找…';
   if (cards()!.length === 0) {
     return '还没有闪卡。上课答完随堂测验会生成，也可以点上面的「生成闪卡」选一张导图来出；出好的卡点「收藏」才排进复习。';
   }

@@ -71,9 +71,10 @@ export function MapFillBar(props: MapFillBarProps) {
     if (!status || status.running) return;
     await props.cards.reload();
     const made = [...props.cards.byId().keys()].filter((id) => id > lastKnownId).length;
-    if (status.error) setFailure(status.error);
-    else if (made > 0) props.cards.say(`已生成 ${made} 张闪卡，点每行右边的「收藏」才排进复习。`);
-    else props.cards.say('这张图没有新的闪卡：知识点要么已经出过卡，要么还没有可出题的内容。');
+    setFailure(status.error);
+    if (made > 0) props.cards.say(`已生成 ${made} 张闪卡，点每行右边的「收藏」才排进复习。`);
+    else if (!status.error)
+      props.cards.say('这张图没有新的闪卡：知识点要么已经出过卡，要么还没有可出题的内容。');
   }
   usePoll(2000, follow, run);
 

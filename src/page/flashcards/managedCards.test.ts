@@ -81,3 +81,30 @@ it('changes one card, or says why not', async () => {
   await all.toggleCollected(card());
   expect([all.error(), card().collected, getReviewCard(3)!.collected]).toEqual(['', 1, 1]);
 });
+
+it('keeps every press, also when the host is slow, and tells of the one that failed', async () => {
+  host.fail('review:setCollected', 2);
+  all.toggle(2);
+  const presses = [1, 3, 1].map((id) => all.toggleCollected(all.byId().get(id)!));
+  await Promise.all([...presses, all.setImportance(all.byId().get(1)!, 3)]);
+  expect(getReviewCard(1)).toMatchObject({ collected: 1, importance: 3 });
+  expect([getReviewCard(3)!.collected, all.error(), all.chosen()]).toEqual([0, '没连上', [2]]);
+});
+
+it('searches also among the cards that are too old for the list', async () => {
+  const numbers = 'WITH RECURSIVE n(i) AS (SELECT 4 UNION ALL SELECT i + 1 FROM n WHERE i < 2010)';
+  getDatabase().exec(`${numbers}
+    INSERT INTO flashcards (front, back, created_at) SELECT i, '因为', ${Date.now()} FROM n`);
+  await all.reload();
+  expect([all.isCut(), all.listed().length, all.byId().has(2)]).toEqual([true, 2000, false]);
+  for (const [text, ids] of [
+    [' 光反应', [2]],
+    ['bio', [2]],
+    ['没有', []],
+  ] as const) {
+    all.narrow({ text });
+    expect(all.isSearching()).toBe(true);
+    await eventually(() => expect(all.isSearching()).toBe(false));
+    expect(all.listed()).toEqual(ids);
+  }
+});

@@ -1,18 +1,19 @@
 /** All flashcards, which of them are listed and selected, and what the learner does with them. */
 import { batch, createMemo, createSignal } from 'solid-js';
+import { createQueue } from '../../shared/queue.ts';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
 import { IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
-import { createHostData } from '../ui/hostData.ts';
 import { type CardFilter, filterCards } from './cardFilter.ts';
+import { createKnownCards } from './knownCards.ts';
 
 interface CardChange {
   what: string;
-  ids: readonly number[];
+  ids: number[];
   /** What the cards have in common afterwards; null when they are gone. */
   becomes: Partial<ReviewCard> | null;
   /** Gives the sentence that tells what was done. */
-  work: () => Promise<string>;
+  work: (ids: number[]) => Promise<string>;
   say: (reason: string) => string;
 }
 
@@ -23,19 +24,19 @@ function toggled(ids: ReadonlySet<number>, id: number): Set<number> {
 }
 
 export function createManagedCards() {
-  const cards = createHostData('flashcards', () => desktopAPI.review.listAll(), {
-    say: () => '加载闪卡列表失败，请点击刷新重试',
-  });
   const [filter, setFilter] = createSignal<CardFilter>({ text: '', course: 'all', collection: 'all' });
+  const known = createKnownCards(() => filter().text);
   const [selected, setSelected] = createSignal<ReadonlySet<number>>(new Set());
   const [expanded, setExpanded] = createSignal<ReadonlySet<number>>(new Set());
   /** How many cards the question about their deletion names; 0 while it isn't asked. */
   const [deleting, setDeleting] = createSignal(0);
   const [notice, setNotice] = createSignal('');
   const changes = createActions();
+  const [failure, setFailure] = createSignal('');
+  const inTurn = createQueue();
+  let waiting = 0;
 
-  const byId = createMemo(() => new Map(cards()?.map((card) => [card.id, card])));
-  const listed = createMemo(() => filterCards(cards() ?? [], filter()).map(({ id }) => id));
+  const listed = createMemo(() => filterCards([...known.byId().values()], filter()).map(({ id }) => id));
   const chosen = createMemo(() => listed().filter((id) => selected().has(id)));
 
   function select(ids: Iterable<number>): void {
@@ -46,35 +47,43 @@ export function createManagedCards() {
   }
 
   async function reload(): Promise<void> {
-    await cards.reload();
+    await known.newest.reload();
     select([]);
   }
 
-  /** Shows at once what the host has done; its own list follows. */
-  function change({ what, ids, becomes, work, say }: CardChange): Promise<boolean> {
-    if (!changes.busy) setNotice('');
-    return changes.run(
-      what,
-      async () => {
-        const told = await work();
-        const changed = new Set(ids);
-        batch(() => {
-          cards.change((all) =>
-            all.flatMap((card) => (changed.has(card.id) ? (becomes ? { ...card, ...becomes } : []) : card)),
-          );
-          setNotice(told);
-          select([]);
-        });
-        void cards.reload();
-      },
-      say,
-    );
+  /**
+   * Waits for those before it, however fast the learner presses, and tells a failure until he presses again. What the host
+   * has done is shown at once; its own list follows when nothing else waits.
+   */
+  function change({ what, ids, becomes, work, say }: CardChange): Promise<void> {
+    if (waiting++ === 0) {
+      setNotice('');
+      setFailure('');
+    }
+    return inTurn(async () => {
+      await changes.run(
+        what,
+        async () => {
+          const told = await work(ids);
+          batch(() => {
+            known.change(ids, becomes);
+            setNotice(told);
+            const rest = [...selected()].filter((id) => !ids.includes(id));
+            if (rest.length < selected().size) select(rest);
+          });
+        },
+        (reason) => setFailure(say(reason)),
+      );
+      if (--waiting === 0) await known.newest.reload();
+    });
   }
   const collectFailed = (reason: string) => reason || '收藏没改成，请再点一次';
 
   return {
-    cards,
-    byId,
+    cards: known.newest,
+    byId: known.byId,
+    isCut: known.isCut,
+    isSearching: known.isSearching,
     filter,
     narrow: (wanted: Partial<CardFilter>) =>
       batch(() => {
@@ -95,17 +104,17 @@ export function createManagedCards() {
     notice,
     say: setNotice,
     busy: () => changes.busy,
-    error: () => changes.error || cards.error,
+    error: () => failure() || known.error(),
     reload,
-    refresh: () => changes.run('load flashcards', reload),
+    refresh: () => inTurn(() => changes.run('load flashcards', reload)),
 
     collectChosen: (collected: boolean) =>
       change({
         what: 'collect selected flashcards',
         ids: chosen(),
         becomes: { collected: Number(collected) },
-        async work() {
-          const { changed } = await desktopAPI.review.setCollected(chosen(), collected);
+        async work(ids) {
+          const { changed } = await desktopAPI.review.setCollected(ids, collected);
           if (changed === 0) return collected ? '这一批都已经收进复习了。' : '这一批都已经退出了复习。';
           return collected
             ? `已收藏 ${changed} 张：这些卡排进复习，到期就在复习页上来。`
@@ -147,8 +156,8 @@ export function createManagedCards() {
         what: 'delete flashcards',
         ids: chosen(),
         becomes: null,
-        async work() {
-          const { deleted } = await desktopAPI.review.delete(chosen());
+        async work(ids) {
+          const { deleted } = await desktopAPI.review.delete(ids);
           return `已删除 ${deleted} 张闪卡${deleted > 0 ? '，其答疑记录一并清除。' : '。'}`;
         },
         say: () => '删除失败，请重试',
