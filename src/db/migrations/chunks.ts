@@ -1,19 +1,8 @@
 import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
 import { normalizeVector, vectorToBlob } from '../vectors.ts';
-import { hasColumn, tableExists } from './catalogue.ts';
-import { addMissingColumns, createLateIndexes, rebuildTable } from './tables.ts';
-
-/** Returns whether the full-text table can be used. */
-export function migrateChunkStorage(database: Database): boolean {
-  addMissingColumns(database, 'document_chunks', ['heading_path']);
-  addMissingColumns(database, 'document_chunks', ['index_version']);
-  createLateIndexes(database, 'document_chunks');
-  if (tableExists(database, 'chunk_embeddings') && !hasColumn(database, 'chunk_embeddings', 'dim')) {
-    convertLegacyEmbeddings(database);
-  }
-  return setupChunkFts(database);
-}
+import { hasColumn } from './catalogue.ts';
+import { rebuildTable } from './tables.ts';
 
 interface LegacyEmbedding {
   chunk_id: number;
@@ -22,7 +11,8 @@ interface LegacyEmbedding {
 }
 
 /** Vectors used to be JSON text. They are read in portions: a large library holds gigabytes of it. */
-function convertLegacyEmbeddings(database: Database): void {
+export function migrateEmbeddings(database: Database): void {
+  if (hasColumn(database, 'chunk_embeddings', 'dim')) return;
   let converted = 0;
   let dropped = 0;
   rebuildTable(database, 'chunk_embeddings', (from, to) => {
@@ -66,8 +56,11 @@ function parseLegacyEmbedding(text: string): { vector: Float32Array; dim: number
   return { vector: normalizeVector(values), dim: values.length };
 }
 
-/** Not part of the schema script: a build of SQLite without it must still open the file. */
-function setupChunkFts(database: Database): boolean {
+/**
+ * Returns whether the full-text table can be used. Not part of the schema script: a build of SQLite without it must still
+ * open the file.
+ */
+export function setupChunkFts(database: Database): boolean {
   try {
     database.exec(
       `CREATE VIRTUAL TABLE IF NOT EXISTS chunk_fts

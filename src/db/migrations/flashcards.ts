@@ -1,18 +1,10 @@
 import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
-import { SCHEDULE_COLUMNS } from '../schema/review.ts';
 import { columnsOf, hasColumn } from './catalogue.ts';
 import { addMissingColumns, rebuildTable } from './tables.ts';
 
-/** Questions, scheduling, and the session in which a card was made. */
-export function migrateCardOrigins(database: Database): void {
-  addMissingColumns(database, 'flashcards', ['question_type', 'options', 'correct_answer']);
-  addMissingColumns(
-    database,
-    'flashcards',
-    Object.keys(SCHEDULE_COLUMNS),
-    'added FSRS scheduling columns to flashcards',
-  );
+/** The session in which a card was made. */
+export function migrateCardSessions(database: Database): void {
   database.transaction(() => {
     const message = 'added session_id to flashcards + backfilled from sessions';
     if (!addMissingColumns(database, 'flashcards', ['session_id'], message)) return;

@@ -1,16 +1,17 @@
 /**
  * Brings a file of any earlier version up to the schema, right after the schema script has created what was missing
- * altogether. Every step looks at the file itself and does nothing when its change is in place. The order matters:
- * later steps read columns that earlier ones add.
+ * altogether. Every step looks at the file itself and does nothing when its change is in place. Columns that need nothing
+ * but their default are added by themselves; a step of its own has what must be filled or rebuilt, and comes before them,
+ * since it tells by the missing column that there is something to do.
  */
 import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
 import { TABLES, type TableName } from '../schema/schema.ts';
 import { hasColumn, storedDefinition, tableExists } from './catalogue.ts';
-import { migrateChunkStorage } from './chunks.ts';
+import { migrateEmbeddings, setupChunkFts } from './chunks.ts';
 import {
   migrateCardImportance,
-  migrateCardOrigins,
+  migrateCardSessions,
   migrateFlashcardsCollected,
   migrateFlashcardsNullable,
 } from './flashcards.ts';
@@ -26,37 +27,28 @@ export interface Opening {
 }
 
 export function runMigrations(database: Database, { hadLessons, reportFts }: Opening): void {
-  addMissingColumns(database, 'nodes', ['source_doc', 'source_chunk']);
-  for (const column of ['no_cards', 'from_question', 'recall_score']) {
-    addMissingColumns(database, 'nodes', [column]);
-  }
-  addMissingColumns(database, 'documents', ['filepath'], 'added filepath column to documents');
   migrateDocumentOrder(database);
-  addMissingColumns(database, 'mindmaps', ['archived']);
   rebuildTasksTable(database);
   if (hasColumn(database, 'learning_courses', 'mindmap_id')) {
     rebuildTable(database, 'learning_courses');
     log.info('[DB] Migration: rebuilt learning_courses without mindmap_id');
   }
-  migrateSessionColumns(database);
+  dropProbedStep(database);
 
-  migrateCardOrigins(database);
+  migrateCardSessions(database);
   migrateCardImportance(database);
   openLegacyThreads(database);
-
-  addMissingColumns(database, 'learning_lessons', ['est_minutes']);
-  for (const column of ['input_tokens', 'output_tokens', 'total_tokens', 'cached_input_tokens']) {
-    addMissingColumns(database, 'llm_logs', [column]);
-  }
   migrateLessons(database, hadLessons);
   migrateFlashcardsNullable(database);
   migrateFlashcardsCollected(database);
-  reportFts(migrateChunkStorage(database));
   migrateReviewSubject(database);
-  migrateAgentColumns(database);
-  addMissingColumns(database, 'casual_sessions', ['lesson_id']);
-  addMissingColumns(database, 'casual_sessions', ['wrapup_count']);
-  for (const table of Object.keys(TABLES) as TableName[]) createLateIndexes(database, table);
+  migrateEmbeddings(database);
+
+  for (const table of Object.keys(TABLES) as TableName[]) {
+    addMissingColumns(database, table);
+    createLateIndexes(database, table);
+  }
+  reportFts(setupChunkFts(database));
 
   if (tableExists(database, 'mastery_daily')) {
     database.exec('DROP TABLE mastery_daily');
@@ -89,9 +81,7 @@ function rebuildTasksTable(database: Database): void {
   log.info('[DB] Migration: rebuilt tasks table with extended task_type CHECK (+correct)');
 }
 
-function migrateSessionColumns(database: Database): void {
-  addMissingColumns(database, 'learning_sessions', ['mindmap_id']);
-  addMissingColumns(database, 'learning_sessions', ['messages']);
+function dropProbedStep(database: Database): void {
   if (!hasColumn(database, 'learning_sessions', 'prereq_probed_step')) return;
   try {
     database.exec('ALTER TABLE learning_sessions DROP COLUMN prereq_probed_step');
@@ -99,9 +89,4 @@ function migrateSessionColumns(database: Database): void {
   } catch (error) {
     log.warn('[DB] Migration: prereq_probed_step 没删掉，这一列已无人读写，留着不影响使用', error);
   }
-}
-
-function migrateAgentColumns(database: Database): void {
-  const tables: TableName[] = ['learning_sessions', 'casual_sessions', 'recall_sessions', 'review_sessions'];
-  for (const table of tables) addMissingColumns(database, table, ['agent_id']);
 }

@@ -5,12 +5,12 @@ import { createIndexesSql, createTableSql } from '../schema/definition.ts';
 import { TABLES, type TableName } from '../schema/schema.ts';
 import { columnsOf } from './catalogue.ts';
 
-/** Adds those of the columns that the table lacks and says so in the log; returns whether there were any. */
+/** Adds those of the columns, at first all, that the table lacks and says so in the log; returns whether there were any. */
 export function addMissingColumns(
   database: Database,
   table: TableName,
-  columns: string[],
-  message = `added ${columns.join('/')} to ${table}`,
+  columns = Object.keys(TABLES[table].columns),
+  message?: string,
 ): boolean {
   const present = new Set(columnsOf(database, table).map(({ name }) => name));
   const missing = columns.filter((column) => !present.has(column));
@@ -18,7 +18,7 @@ export function addMissingColumns(
   for (const column of missing) {
     database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${TABLES[table].columns[column]}`);
   }
-  log.info(`[DB] Migration: ${message}`);
+  log.info(`[DB] Migration: ${message ?? `added ${missing.join('/')} to ${table}`}`);
   return true;
 }
 
