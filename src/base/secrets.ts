@@ -12,6 +12,7 @@ import { replaceFile } from './replaceFile.ts';
 
 /** Opens every sealed text; a multiple of three bytes, so that it shows as the same beginning in base64. */
 const MARK = Buffer.from('QVSEC1');
+const SEALED_START = MARK.toString('base64');
 const KEY_BYTES = 32;
 const ID_BYTES = 6;
 const IV_BYTES = 12;
@@ -68,8 +69,13 @@ export function isSealed(stored: string): boolean {
   return sealedBytes(stored) !== null;
 }
 
+/** For texts that hold more than the secret. */
+export function holdsSealed(text: string): boolean {
+  return text.includes(SEALED_START);
+}
+
 function sealedBytes(text: string): Buffer | null {
-  if (!text.startsWith(MARK.toString('base64'))) return null;
+  if (!text.startsWith(SEALED_START)) return null;
   const bytes = Buffer.from(text, 'base64');
   return bytes.length > HEAD_BYTES && bytes.toString('base64') === text ? bytes : null;
 }

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { refusal } from '../../../fakes/gateway.ts';
-import { openSecret } from '../../base/secrets.ts';
+import { openSecret, sealSecret } from '../../base/secrets.ts';
 import { startBuiltinService } from '../../builtin/builtinService.ts';
 import { passTime, requestsTo, useGateway } from '../../builtin/gateway.fixture.ts';
 import { getProvider } from '../../db/providers.ts';
+import { writeSetting } from '../../db/settings.ts';
 import type { Channel, ChannelMap } from '../../shared/api/desktopApi.ts';
 import { CHANNEL_HANDLERS } from './table.ts';
 
@@ -20,8 +21,10 @@ test.each([
   'builtin_ai_custom_snapshot',
   'tts_config',
   'embedding_api_key',
+  'with_a_secret',
 ])('no page can read or replace the setting %s', async (key) => {
   await startBuiltinService();
+  writeSetting('with_a_secret', { key: sealSecret('sk-1') });
   await expect(call('settings:getSetting', key)).rejects.toThrow(key);
   await expect(call('settings:setSetting', key, 'x')).rejects.toThrow(key);
 });

@@ -1,9 +1,13 @@
 import { listProvidersForPages, saveProvider } from '../../ai/providerSettings.ts';
+import { holdsSealed } from '../../base/secrets.ts';
 import { deleteProvider } from '../../db/providers.ts';
-import { readSetting, writeSetting } from '../../db/settings.ts';
+import { readSetting, readSettingText, writeSetting } from '../../db/settings.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 
-/** Settings that hold secrets. No screen reads them here, and any device of the network could. */
+/**
+ * Settings that no screen reads here, while any device of the network could: those that are to hold a secret, also before
+ * they do. Once one holds a secret it is closed by itself.
+ */
 const CLOSED_SETTINGS = new Set([
   'builtin_ai_service',
   'builtin_ai_service_old',
@@ -22,6 +26,7 @@ export const settingsHandlers: ChannelGroup<'settings'> = {
 
 function openKey(key: unknown): string {
   if (typeof key !== 'string') throw new Error('A setting is named by a text');
-  if (CLOSED_SETTINGS.has(key)) throw new Error(`The setting ${key} is not open to pages`);
+  if (CLOSED_SETTINGS.has(key) || holdsSealed(readSettingText(key) ?? ''))
+    throw new Error(`The setting ${key} is not open to pages`);
   return key;
 }
