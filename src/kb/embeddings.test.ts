@@ -8,9 +8,9 @@ const library = useLibrary();
 let model = 0;
 /** Another model each time: texts that a test has embedded are known in the next. */
 const config = (apiKey = 'secret-key'): EmbeddingConfig => ({
-  baseUrl: `${library.service().url}/v1/${++model % 2 === 0 ? 'embeddings/' : ''}`,
+  baseUrl: `${library.service().url}/v1/embeddings/`,
   apiKey,
-  model: `embed-${model}`,
+  model: `embed-${++model}`,
 });
 const texts = (count: number) => Array.from({ length: count }, (_, i) => `第${i}段讲${i * i}`);
 

@@ -10,6 +10,7 @@ import {
   errorFrameReason,
   framePayloadText,
   hexDump,
+  isSilence,
   MSG_FULL_SERVER_RESPONSE,
   MSG_SERVER_ERROR,
   requestFrame,
@@ -178,7 +179,10 @@ export class VolcanoAsrStream implements AsrStream {
       this.#fail(new Error(`豆包流式回帧解不开：${errorMessage(error)} [${hexDump(bytes, 32)}]`));
       return;
     }
-    if (frame.messageType === MSG_SERVER_ERROR) this.#fail(new AsrHandshakeError(errorFrameReason(frame)));
+    if (isSilence(frame) && this.#finished) this.close();
+    else if (frame.messageType === MSG_SERVER_ERROR) {
+      this.#fail(new AsrHandshakeError(errorFrameReason(frame)));
+    }
     if (frame.messageType !== MSG_FULL_SERVER_RESPONSE) return;
     if (result !== '') {
       this.#transcript.read(result, this.#reconnects);

@@ -53,4 +53,7 @@ test('a payload may be compressed, and an error may be plain text', () => {
   const say = (text: string) => ({ ...error, payload: Buffer.from(text) });
   expect(errorFrameReason(say('{"message":" bad audio ","error":"x"}'))).toBe('ASR 7 bad audio');
   expect(errorFrameReason({ ...say(' bad '), sequence: null })).toBe('无错误码字段 bad');
+  // With and without the flag that announces a code.
+  expect(errorFrameReason(decodeFrame(hex('11 f0 10 00 02aea541 00000003 626164')))).toBe('ASR 45000001 bad');
+  expect(errorFrameReason(decodeFrame(hex('11 f0 10 00 00000003 626164')))).toBe('无错误码字段 bad');
 });

@@ -77,7 +77,7 @@ export function decodeFrame(received: Uint8Array): SpeechFrame {
     throw new Error(`回帧头部声明 ${headerBytes} 字节，长度字段都放不下`);
   }
   const flags = bytes[1]! & 15;
-  const hasSequence = (flags & FLAG_HAS_SEQUENCE) !== 0;
+  const hasSequence = (flags & FLAG_HAS_SEQUENCE) !== 0 || isBareError(bytes, headerBytes);
   const sizeAt = headerBytes + (hasSequence ? 4 : 0);
   if (bytes.length < sizeAt + 4) {
     throw new Error(`回帧头部声明 ${headerBytes} 字节${hasSequence ? '还带序号' : ''}，长度字段放不下`);
@@ -97,6 +97,13 @@ export function decodeFrame(received: Uint8Array): SpeechFrame {
     sequence,
     payload: Buffer.from(rest.subarray(0, size)),
   };
+}
+
+/** Errors come with a code and no flag that announces it: then the second number is the size of all that follows. */
+function isBareError(bytes: Buffer, headerBytes: number): boolean {
+  const textAt = headerBytes + 8;
+  if (bytes[1]! >> 4 !== MSG_SERVER_ERROR || bytes.length < textAt) return false;
+  return bytes.readInt32BE(textAt - 4) === bytes.length - textAt;
 }
 
 /** Opens every connection: what is to be recognised, and how. */
@@ -123,6 +130,13 @@ export function audioFrame(pcm: Uint8Array, last: boolean): Buffer<ArrayBuffer> 
 export function framePayloadText({ payload, compression }: SpeechFrame): string {
   if (payload.length === 0) return '';
   return Buffer.from(compression === COMPRESSION_GZIP ? gunzipSync(payload) : payload).toString('utf8');
+}
+
+const EMPTY_AUDIO = 45_000_002;
+
+/** An error frame that only tells that nobody has said anything. */
+export function isSilence({ messageType, sequence }: SpeechFrame): boolean {
+  return messageType === MSG_SERVER_ERROR && sequence === EMPTY_AUDIO;
 }
 
 /** What the service says went wrong, or `silence` when it says nothing. */

@@ -19,7 +19,8 @@ export const dashscopeAsrProvider: AsrProvider = {
       {
         model: DASHSCOPE_ASR_MODEL,
         input: { messages: [{ role: 'user', content: [{ audio: audioUrl(wav) }] }] },
-        parameters: { asr_options: { language: 'auto', enable_itn: true } },
+        // Without a language the service finds out by itself.
+        parameters: { asr_options: { enable_itn: true } },
       },
       signal,
     );

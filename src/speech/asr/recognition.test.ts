@@ -69,6 +69,24 @@ test('what the account has booked is found by trying, and tried first from then 
   expect(tried()).toEqual(['volc.bigasr.sauc.duration']);
 });
 
+test('another tier is tried when one lets in and then refuses', async () => {
+  const speech = services.speech();
+  speech.onRecognition = ({ refuse }) => {
+    if (speech.recognitions.length === 1)
+      refuse(45_000_292, 'quota exceeded for types: audio_duration_lifetime');
+  };
+  expect(await transcribeOnce(volcano(), recorded(6400))).toMatch(/^.。$/);
+  expect(speech.recognitions).toHaveLength(2);
+});
+
+test('silence is no failure', async () => {
+  const quiet = buildWav(new Uint8Array(6400), { sampleRate: 16_000, channels: 1, bitsPerSample: 16 });
+  expect(await transcribeOnce(volcano(), quiet)).toBe('');
+  expect(await transcribeOnce(dashscope, quiet)).toBe('');
+  expect(await finishAsrStream(await openAsrStream(volcano()))).toBe('');
+  expect(events).toEqual([]);
+});
+
 test('says why no way led to the service', async () => {
   services.speech().intercept = refuseAll;
   await expect(openAsrStream(volcano())).rejects.toThrow(

@@ -7,6 +7,7 @@ import {
   errorFrameReason,
   framePayloadText,
   hexDump,
+  isSilence,
   MSG_FULL_SERVER_RESPONSE,
   MSG_SERVER_ERROR,
   requestFrame,
@@ -76,7 +77,8 @@ export function volcanoAsrOnce(
         fail(new Error(`豆包回帧解不开：${errorMessage(error)} [${hexDump(bytes, 32)}] ${request}`));
         return;
       }
-      if (frame.messageType === MSG_SERVER_ERROR) {
+      if (isSilence(frame)) complete();
+      else if (frame.messageType === MSG_SERVER_ERROR) {
         const reason = errorFrameReason(frame, `负载空，原始头 [${hexDump(bytes, 20)}]`);
         fail(new AsrHandshakeError(reason));
       } else if (frame.messageType !== MSG_FULL_SERVER_RESPONSE) {
@@ -112,8 +114,10 @@ function resultText(result: string): string | null {
   try {
     const answer: unknown = JSON.parse(result);
     if (!isRecord(answer)) return null;
-    const text = isRecord(answer.result) ? (answer.result.text ?? answer.text) : answer.text;
-    return typeof text === 'string' ? text.trim() : null;
+    const { text = answer.text, additions } = isRecord(answer.result) ? answer.result : {};
+    if (typeof text === 'string') return text.trim();
+    // Silence brings nothing but notes about the sound.
+    return additions === undefined ? null : '';
   } catch {
     return null;
   }

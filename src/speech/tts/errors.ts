@@ -14,8 +14,13 @@ export function ttsErrorText(error: unknown): string {
 const RETRYABLE = [
   /fetch failed|ECONNRESET|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|ENOTFOUND|socket hang up/,
   /超时|音频下载失败|TTS 429|TTS 5\d\d/,
+  // More at a time than the account may: the stream of a cloned voice says so with status 200.
+  /types: concurrency/,
 ];
 
+/** The trial is used up, which some services tell like a limit that passes. */
+const FINAL = /_lifetime/;
+
 export function isRetryableTtsError(text: string): boolean {
-  return RETRYABLE.some((pattern) => pattern.test(text));
+  return !FINAL.test(text) && RETRYABLE.some((pattern) => pattern.test(text));
 }

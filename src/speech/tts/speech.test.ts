@@ -4,12 +4,14 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import type { JsonRequest, JsonServer } from '../../../fakes/jsonServer.ts';
 import { speechAnswer } from '../../../fakes/speech.ts';
+import { speak } from '../../../fakes/voice.ts';
 import { ensureBuiltinLogin } from '../../builtin/login.ts';
 import { createAgent } from '../../db/agents.ts';
 import { parseWav } from '../../shared/wav.ts';
 import { useSpeechServices } from '../speechServices.fixture.ts';
 import { ttsCacheDir } from './cache.ts';
 import { saveTtsConfig } from './config.ts';
+import { isRetryableTtsError } from './errors.ts';
 import { synthesizeToDataUrl, ttsAudioSrc, warmTts } from './speech.ts';
 
 vi.mock('node:timers/promises', () => ({ setTimeout: vi.fn(async () => {}) }));
@@ -38,7 +40,7 @@ test.each([0, 0xffffffff])(
     gateway.intercept = ({ path, body }) => {
       if (path !== '/v1/tts') return undefined;
       const answer = speechAnswer(body as Parameters<typeof speechAnswer>[0]);
-      const wav = Buffer.from(answer.data, 'base64');
+      const wav = Buffer.from(answer.data!, 'base64');
       wav.writeUInt32LE(size, 4);
       wav.writeUInt32LE(size, 40);
       return { body: { ...answer, data: wav.toString('base64') } };
@@ -67,8 +69,12 @@ test('a long text is spoken in pieces and heard as one', async () => {
   expect(pieces.map((piece) => piece.length)).toEqual([150, 50]);
   const sizes = pieces.map(
     (text) =>
-      parseWav(Buffer.from(speechAnswer({ audio: { voice_type: '' }, request: { text } }).data, 'base64'))!
-        .pcm.length,
+      parseWav(
+        Buffer.from(
+          speechAnswer({ audio: { voice_type: 'BV001_streaming' }, request: { text } }).data!,
+          'base64',
+        ),
+      )!.pcm.length,
   );
   expect(whole.pcm.length).toBe(sizes[0]! + sizes[1]!);
 });
@@ -123,10 +129,29 @@ test('an agent speaks with its own voice, and new keys keep what was spoken', as
     ['/api/v3/tts/unidirectional/sse', 'clone'],
     ['/api/v1/tts', 'Bearer;first'],
   ]);
-  expect(parseWav(readFileSync(fileOf(own)))!.pcm.length).toBeGreaterThan(10_000);
   saveTtsConfig({ volcano: { token: 'second' } });
   expect(await ttsAudioSrc('你好', null)).toEqual(other);
   expect(speech.requests).toHaveLength(2);
+});
+
+test.each(['custom_1', 'S_1'])('the cloned voice %s is heard to the end of its sentence', async (voice) => {
+  saveTtsConfig({ provider: 'volcano', volcano: { voice, api_key: 'clone' } });
+  const sentence = '光合作用把光能变成化学能。';
+  const wav = readFileSync(fileOf(await ttsAudioSrc(sentence, null)));
+  expect(parseWav(wav)).toEqual(parseWav(speak(sentence, voice)));
+
+  services.speech().intercept = () => ({
+    status: 403,
+    body: { header: { code: 45_000_030, message: 'requested resource not granted' } },
+  });
+  await expect(ttsAudioSrc('水', null)).rejects.toThrow('TTS 403 45000030: requested resource not granted');
+});
+
+test.each([
+  ['TTS 200 45000000: quota exceeded for types: concurrency', true],
+  ['TTS 429 3001: quota exceeded for types: text_words_lifetime', false],
+])('after "%s" it is tried again: %s', (reason, isTriedAgain) => {
+  expect(isRetryableTtsError(reason)).toBe(isTriedAgain);
 });
 
 test('a stored file that is wrong or empty is mended when it is wanted', async () => {

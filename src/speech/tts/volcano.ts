@@ -23,7 +23,8 @@ export const volcanoTtsProvider: TtsProvider = {
     if (isClonedVoice(voice)) return apiKey === '' ? ['复刻 Key'] : [];
     return [...(appId === '' ? ['AppID'] : []), ...(token === '' ? ['Access Token'] : [])];
   },
-  namespace: ({ voice }) => `volcano|${voice}`,
+  // Earlier versions kept only the beginning of what a cloned voice has said, so its files have other names now.
+  namespace: ({ voice }) => `${isClonedVoice(voice) ? 'volcano-clone' : 'volcano'}|${voice}`,
   synthesize: (credentials, text) =>
     isClonedVoice(credentials.voice)
       ? volcanoCloneSynthesize(credentials, text)
@@ -33,7 +34,7 @@ export const volcanoTtsProvider: TtsProvider = {
 };
 
 function isClonedVoice(voice: string): boolean {
-  return voice.startsWith('custom_');
+  return /^(?:custom|S)_/.test(voice);
 }
 
 async function volcanoTtsRequest(

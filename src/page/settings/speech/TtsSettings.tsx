@@ -114,7 +114,7 @@ function TtsForm(props: TtsFormProps) {
               value={form.builtin.voice}
               onChoose={(voice) => setForm('builtin', { voice })}
             />
-            <p class="speech-input-note">
+            <p class="speech-note">
               用麦克风说话要有阿里云或豆包的密钥：先在「AI
               服务」里改选「自定义AI服务」，回到这里填好，再改选回来也一样能用。
             </p>

@@ -62,6 +62,10 @@ export function VolcanoFields(props: FieldsProps<'volcano'>) {
           onText={(token) => props.onChange({ token })}
         />
       </div>
+      <p class="speech-note">
+        这两项在豆包语音的「旧版控制台」里。新账号只有一个 API Key：填到「复刻
+        Key」，复刻音色和用麦克风说话都能用它。
+      </p>
       <KeyField
         label="复刻 Key"
         placeholder="用复刻音色时才要填"
