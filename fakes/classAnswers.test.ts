@@ -44,7 +44,9 @@ test('a lesson of the sample book can be taken from its first word to its last',
   const index = getSession(id)!.messages.findIndex(({ role }) => role === 'buddy');
   const relayed = { classmateQuestions: [question!.content], classmateIndices: [index] };
   const third = await sendMessage(id, { answer: '', ...relayed });
-  expect(third.reply!.content).toMatch(/^叶肉细胞里有几十个.*\n\n接下来解决一个问题：色素吸收哪些光？/);
+  expect(third.reply!.content).toMatch(/叶肉细胞里有几十个/);
+  const fourth = await sendMessage(id, { answer: '继续' });
+  expect(fourth.reply!.content).toMatch(/^接下来解决一个问题：色素吸收哪些光？/);
 
   startPreclass({ kb_id: 1, course_name: '课', session_id: id });
   await eventually(() => expect(listPreclass()[0]).toMatchObject({ state: 'done', message: null }));
@@ -52,6 +54,7 @@ test('a lesson of the sample book can be taken from its first word to its last',
 - 光合作用
   - 叶绿体怎样捕获光能
     - 光合作用发生在哪里
+      - 叶肉细胞里有几十个到上百个叶绿体
     - 色素吸收哪些光
       - 多数植物的叶片看上去是绿色的
       - 用棱镜把白光分成彩虹

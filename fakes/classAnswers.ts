@@ -17,7 +17,9 @@ export const CLASS_ANSWERS: Answer[] = [
 interface Desk {
   step: { name?: string; question?: string; check?: string; instruction: string };
   lessonTitle: string;
+  spine: string;
   diagram: string;
+  exitQuestion: string;
   source: string;
   /** The map, and all that was said in this part of the class. */
   known: string;
@@ -41,15 +43,19 @@ function teach(prompt: string, messages: ChatMessage[]): object {
     const cards = [...wrongAnswers(desk.quiz, name), ...answers];
     return cards.length > 0 ? show(cards, false) : speak(`都答对了，「${name}」这一部分就讲到这里。`, false);
   }
-  if (instruction.includes('preview_segment')) {
-    const answered = questions.map((each) => `${answerTo(each, desk.source)}\n\n`).join('');
-    const reply = `${answered}接下来解决一个问题：${question}\n\n学完以后，你能自己回答：${check}\n\n准备好了，就回复「继续」。`;
-    return { action: 'preview_segment', reply };
-  }
   if (prompt.includes('【本回合讲法】')) {
     return { action: 'ask_reasoning', reply: `这个问题值得先想一想。${check ?? '你会从哪里入手？'}` };
   }
-  return answers.length > 0 ? show(answers, false) : explain(desk, name);
+  if (answers.length > 0) return show(answers, false);
+  if (instruction.includes('preview_segment')) {
+    const reply = `接下来解决一个问题：${question}\n\n学完以后，你能自己回答：${check}\n\n准备好了，就回复「继续」。`;
+    return { action: 'preview_segment', reply };
+  }
+  if (instruction.includes('recap_segment')) {
+    const reply = `这节课讲完了，主线是：${desk.spine}。\n\n最后请你想一想：${desk.exitQuestion}`;
+    return { action: 'recap_segment', reply };
+  }
+  return question ? explain(desk, name) : speak('这节课讲完了，说「下课」就结束。', false);
 }
 
 function readDesk(messages: ChatMessage[]): Desk {
@@ -59,6 +65,8 @@ function readDesk(messages: ChatMessage[]): Desk {
   return {
     step: JSON.parse(find('【会话状态】').replace('【会话状态】', '')).current_step,
     lessonTitle: /「(.*?)」/.exec(plan)?.[1] ?? '',
+    spine: /^主线：(.*)/m.exec(plan)?.[1] ?? '',
+    exitQuestion: /^这一课的落点问题：(.*)/m.exec(plan)?.[1] ?? '',
     diagram: /骨架图：\n([\s\S]*?)\n讲解步骤/.exec(plan)?.[1] ?? '',
     source: find('【本课原文】').replace(/^【.*\n/gm, ''),
     known: messages

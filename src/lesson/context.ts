@@ -20,6 +20,8 @@ import type { ChatMessage } from '../shared/records/prompt.ts';
 import { type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts';
 import { branchNote, currentStep } from './instructions.ts';
 import type { Passages } from './knowledge.ts';
+import { lastExchange, learnerMistakes, learnerWords } from './memory.ts';
+import { isTutorsTurn, lessonOccasion, type Occasion, onlyGoesOn, type QuizAtHand } from './occasion.ts';
 
 /** As much of a lesson's text as one request holds. */
 const SOURCE_MAX_CHARS = 50_000;
@@ -41,8 +43,7 @@ export interface TurnInput {
   /** Classmates' questions that the learner asks with them. */
   classmateQuestions: readonly string[];
   teachMode: TeachMode;
-  /** The turn after a quiz was handed in. */
-  isQuizReview: boolean;
+  quiz: QuizAtHand | null;
   /** The map when the turn began. */
   mindmapNodes: readonly OutlineNode[];
   fetched: FetchedMaterial;
@@ -58,24 +59,37 @@ export interface FetchedMaterial {
 export function buildContextSegments(input: TurnInput): ChatMessage[] {
   const { lesson, steps, stepIndex } = input;
   const said = segmentTranscript(input);
-  const isFirstTurn = !said.some((message) => message.step === stepIndex);
-  const kind = input.isQuizReview ? 'quizReview' : isFirstTurn ? 'preview' : 'step';
+  const earlier = input.history.filter(({ step }) => step !== undefined && step !== stepIndex);
+  const occasion =
+    input.quiz?.occasion ?? lessonOccasion(said, stepIndex, steps.length, asksSomething(input));
   const snapshot = currentSnapshot(said, input.mindmapNodes);
-  const state = { current_step: currentStep(steps, stepIndex, kind) };
+  const state = { current_step: currentStep(steps, stepIndex, occasion) };
+  const mistakes = learnerMistakes(earlier);
   const system = [
     renderCourseOverviewPage(input.courseLessons, input.fetched.overview),
     `${MARKERS.lessonPlan}（「${lesson.title}」）\n${renderLessonPlan(lesson.lesson_plan)}`,
     `${MARKERS.lessonSource}\n${shownSource(input.sourceText)}`,
-    branchNote(steps, stepIndex, input.taught),
+    learnerWords(earlier),
+    mistakes,
+    branchNote(steps, stepIndex, input.taught, mistakes !== ''),
     `${MARKERS.sessionState}\n${JSON.stringify(state, null, 1)}`,
     snapshot ? renderSnapshotOverview(snapshot) : renderMindmapOverview(input.mindmapNodes),
+    said.filter(isTutorsTurn).length < 2 && lastExchange(earlier),
   ];
-  const user = [referenceMaterial(input.fetched), learnerBlock(input)];
+  const user = [referenceMaterial(input.fetched), learnerBlock(input, occasion)];
   return [
-    ...system.filter(Boolean).map((content): ChatMessage => ({ role: 'system', content })),
+    ...system.flatMap((content): ChatMessage[] => (content ? [{ role: 'system', content }] : [])),
     ...said.map((message) => transcriptMessage(message, snapshot !== null)),
     ...user.filter(Boolean).map((content): ChatMessage => ({ role: 'user', content })),
   ];
+}
+
+/** Whether there is something to answer before the class goes on. */
+export function asksSomething({
+  answer,
+  classmateQuestions,
+}: Pick<TurnInput, 'answer' | 'classmateQuestions'>) {
+  return classmateQuestions.length > 0 || !onlyGoesOn(answer);
 }
 
 /** The cards whose text the tutor has before him. */
@@ -94,13 +108,17 @@ function shownSource(sourceText: string): string {
   return `${sent}\n\n（原文共 ${sourceText.length} 字，这里只放了前 ${sent.length} 字。要讲后面的部分，用 search_kb 检索取来。）`;
 }
 
-/** A class is cut along the steps of its plan: each step sees only what was said for it. */
-function segmentTranscript({ history, answer, stepIndex }: TurnInput): SessionMessage[] {
+/** A class is cut along the steps of its plan: each step sees only what was said for it. The quiz at hand comes last. */
+function segmentTranscript({ history, answer, stepIndex, quiz }: TurnInput): SessionMessage[] {
   const last = history.at(-1);
   const repeatsAnswer = last?.role === 'user' && last.content === answer;
   const earlier = repeatsAnswer ? history.slice(0, -1) : history;
-  return earlier.filter(({ step }) => step === undefined || step === stepIndex);
+  const said = earlier.filter(({ step }) => step === undefined || step === stepIndex);
+  return quiz ? [...said.filter((message) => !isSameQuiz(message, quiz.paper)), quiz.paper] : said;
 }
+
+const isSameQuiz = (one: SessionMessage, other: SessionMessage) =>
+  one.quiz !== undefined && one.quiz.questions[0]?.card_id === other.quiz?.questions[0]?.card_id;
 
 /**
  * The map as it was when the step began, which together with the tutor's changes since tells how it is now. Null when
@@ -138,13 +156,17 @@ function referenceMaterial({ nodeDetails, passages }: FetchedMaterial): string {
   );
 }
 
-function learnerBlock({ answer, classmateQuestions, teachMode, isQuizReview }: TurnInput): string {
+/** What he can be led to find out himself: not an announcement, nor what is told once more. */
+const GUIDED: readonly Occasion[] = ['teach', 'questionFirst', 'openQuiz'];
+
+function learnerBlock({ answer, classmateQuestions, teachMode }: TurnInput, occasion: Occasion): string {
   return [
     classmateBlock(classmateQuestions, answer.trim() !== ''),
     answer.trim() && `${MARKERS.latestAnswer}\n${answer}`,
     teachMode === 'guide' &&
+      GUIDED.includes(occasion) &&
       `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，用 1 到 2 个递进的问题带他自己找到答案（action 是 ask_reasoning），其他问题留到后面。他正在回答你的引导，就接着引导：说对的先确认，没想到的给一个线索（action 是 give_hint）。他已经推出答案，或已经引导了两轮，就用 explain 给出结论，回到主线。`,
-    isQuizReview &&
+    occasion === 'quizReview' &&
       `${MARKERS.turnTask}\n这一回合讲评最近一次${MARKERS.quiz}，按 current_step 里的 instruction 来做。`,
   ]
     .filter(Boolean)

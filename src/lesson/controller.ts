@@ -61,8 +61,7 @@ export async function sendMessage(
   const session = requireOpenSession(sessionId);
   const lesson = bindLesson(session);
   if (!lesson) return endWithoutLesson(session);
-  const step = stepIndex ?? session.current_step_index;
-  const answered = await askTutor(session, lesson, step, words);
+  const answered = await askTutor(session, lesson, words, stepIndex);
   const decision = await decide(answered);
   const endsClass = answered.turn.action === 'complete_session';
   const { ended, result } = storeTogether(() => ({
@@ -70,15 +69,16 @@ export async function sendMessage(
     result: keepTurn(answered, decision),
   }));
   if (ended) void makeSessionCards(ended);
-  if (endsClass) return result;
+  // Who is in the middle of a quiz gets no other one on top of it.
+  if (endsClass || answered.quiz) return result;
 
   const quiz = await addQuiz({
     session: result.session,
     lesson,
     taught: result.reply!.content,
     changes: result.appliedNodeChanges,
-    stepIndex: step,
-    finished: decision.stepDone ? answered.steps[step]! : null,
+    stepIndex: answered.stepIndex,
+    finished: decision.stepDone ? answered.steps[answered.stepIndex]! : null,
   });
   return quiz ? { ...result, quiz } : result;
 }
@@ -104,11 +104,12 @@ async function decide({
   stepIndex,
   answer,
   classmateQuestions,
+  quiz,
   turn,
 }: Answered): Promise<Decision> {
   const { action } = turn;
-  // A learner who only passes on what others ask has said nothing that could be judged.
-  const isJudged = action === 'explain' && (answer.trim() !== '' || classmateQuestions.length === 0);
+  // A learner who only passes on what others ask has said nothing that could be judged, and a quiz moves no class on.
+  const isJudged = action === 'explain' && !quiz && (answer.trim() !== '' || classmateQuestions.length === 0);
   const segment = action === 'propose_node' && turn.nodeProposals.length === 0 ? mainSegment(lesson) : null;
   return {
     reply: (changes) => turn.reply.trim() || defaultReply(action, changes),

@@ -7,13 +7,7 @@ import { appendMessages } from '../db/sessions.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import { renderQuizTranscript } from '../shared/quiz.ts';
-import type {
-  QuizAnswer,
-  QuizPick,
-  QuizQuestion,
-  SessionMessage,
-  TurnResult,
-} from '../shared/records/learning.ts';
+import type { QuizAnswer, QuizPick, QuizQuestion, TurnResult } from '../shared/records/learning.ts';
 import { lessonOf, requireOpenSession, requireSession } from './sessions.ts';
 import { askTutor, keepTurn, type LearnerWords } from './teach.ts';
 
@@ -37,8 +31,10 @@ export async function answerQuiz(
   const questions = paper.quiz.questions.filter(({ card_id }) => expected.has(card_id));
   const answers = scoreQuizPicks(questions, expected, picks);
   const content = renderQuizTranscript(questions, answers);
-  const handedIn: SessionMessage = { ...paper, content, quiz: { questions, answers } };
-  appendMessages(sessionId, [], (stored) => stored.with(messageIndex, handedIn));
+  appendMessages(sessionId, [], (stored) => {
+    const quiz = { questions, answers, handedInAt: stored.length };
+    return stored.with(messageIndex, { ...paper, content, quiz });
+  });
   if (isAttended) gradeCards(answers);
   else log.info(`[LearningController] AI替身上课交卷：这批 ${answers.length} 题的判分不进复习排期`);
 
@@ -47,14 +43,13 @@ export async function answerQuiz(
   if (!lesson) {
     return { reply: null, session, lesson: null, segment: null, appliedNodeChanges: [], answers };
   }
-  const step = paper.step ?? session.current_step_index;
-  const answered = await askTutor(session, lesson, step, words, true);
+  const answered = await askTutor(session, lesson, words);
   const { reply, nodeProposals: proposals } = answered.turn;
   // Whatever the tutor wants to do now, the class stays where it is.
   const result = keepTurn(answered, {
     reply: () => reply,
     proposals,
-    step,
+    step: answered.stepIndex,
     isJudged: false,
     stepDone: false,
   });

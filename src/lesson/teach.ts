@@ -20,9 +20,10 @@ import type {
   TeachMode,
   TurnResult,
 } from '../shared/records/learning.ts';
-import { knownCards, type TurnInput } from './context.ts';
+import { asksSomething, knownCards, type TurnInput } from './context.ts';
 import { runTurnWithReask } from './materialRounds.ts';
 import { storeTurn } from './messages.ts';
+import { quizAtHand } from './occasion.ts';
 import { composeMessage } from './playScript.ts';
 import { doneSteps, nextReadyStep, taughtDependencies } from './progress.ts';
 import { requireSession } from './sessions.ts';
@@ -51,15 +52,23 @@ const thinking: number[] = [];
 
 export const isThinking = (sessionId: number): boolean => thinking.includes(sessionId);
 
+/** Without a step the turn belongs to the current one, or to that of the quiz that the words are about. */
 export async function askTutor(
   session: LearningSession,
   lesson: Lesson,
-  stepIndex: number,
   words: LearnerWords,
-  isQuizReview = false,
+  askedStep?: number,
 ): Promise<Answered> {
+  const { messages, current_step_index } = session;
   const steps = orderedPlanSteps(lesson.lesson_plan);
-  const done = doneSteps(session.messages, session.current_step_index);
+  const done = doneSteps(messages, current_step_index);
+  const said = {
+    answer: words.answer,
+    classmateQuestions: (words.classmateQuestions ?? []).filter((question) => question.trim()),
+  };
+  const atHand = quizAtHand(messages, asksSomething(said));
+  const quiz = askedStep === undefined || atHand?.paper.step === askedStep ? atHand : null;
+  const stepIndex = askedStep ?? quiz?.paper.step ?? current_step_index;
   const input = {
     session,
     lesson,
@@ -68,11 +77,10 @@ export async function askTutor(
     stepIndex,
     taught: taughtDependencies(steps, stepIndex, done),
     courseLessons: listLessonHeads(session.course_id),
-    history: saidAloud(words.history ?? session.messages, words.classmateIndices),
-    answer: words.answer,
-    classmateQuestions: (words.classmateQuestions ?? []).filter((question) => question.trim()),
+    history: saidAloud(words.history ?? messages, words.classmateIndices),
+    ...said,
     teachMode: words.teachMode ?? 'explain',
-    isQuizReview,
+    quiz,
     mindmapNodes: session.mindmap_id === null ? [] : listOutline(session.mindmap_id),
   };
   thinking.push(session.id);

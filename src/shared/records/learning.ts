@@ -194,7 +194,12 @@ export interface SessionMessage {
   llmLogId?: number | null;
   /** A classmate's question: whether it was put to the tutor. */
   asked?: boolean;
-  quiz?: { questions: QuizQuestion[]; answers?: QuizAnswer[] };
+  quiz?: {
+    questions: QuizQuestion[];
+    answers?: QuizAnswer[];
+    /** How many messages the class had when the answers came: the learner may have asked about the quiz before. */
+    handedInAt?: number;
+  };
 }
 
 export interface LearningSession {

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Class, openClass } from './class.fixture.ts';
+import { sendMessage } from './controller.ts';
+import { answerQuiz } from './paper.ts';
+
+let lesson: Class;
+beforeEach(async () => {
+  lesson = await openClass();
+});
+afterEach(() => lesson.close());
+
+const done = { action: 'explain', reply: '讲完。', correctness: 'correct', step_completed: true };
+const begun = { ...done, reply: '讲一半。', step_completed: false };
+const question = {
+  front: '水从哪里来？',
+  back: '因为甲。',
+  question_type: 'single_choice',
+  options: ['甲', '乙'],
+  correct_answer: '甲',
+};
+const send = (answer: string, more = {}) => sendMessage(lesson.session().id, { answer, ...more });
+/** What the tutor was told in his last turn, by the label or the name of the field. */
+const told = (label: string) =>
+  lesson
+    .asked('tutor')
+    .at(-1)!
+    .find(({ content }) => content.startsWith(label))?.content;
+const instruction = () => JSON.parse(told('【会话状态】')!.slice(6)).current_step.instruction as string;
+const handIn = (picked: string) => {
+  const { id, messages } = lesson.session();
+  const index = messages.findLastIndex(({ quiz }) => quiz);
+  const { card_id } = messages[index]!.quiz!.questions[0]!;
+  return answerQuiz(id, index, [{ card_id, picked }], { answer: '' });
+};
+
+test('a new step begins with what the learner has said, what he got wrong, and how the last one ended', async () => {
+  lesson.answer('examiner', { flashcards: [question] }, { flashcards: [] });
+  lesson.answer('tutor', begun, done, { ...begun, reply: '差在水。' }, begun);
+  await send('继续');
+  await send('> 原文的一句\n我没学过化学，\n 为什么是水？');
+  await handIn('乙');
+  await send('刚才那一点我没听懂');
+
+  expect(told('【学习者说过】')).toMatch(/）\n- 我没学过化学， 为什么是水？$/);
+  expect(told('【学习者答错过】')).toMatch(/）\n- 水从哪里来？｜他答：乙｜正确的是：甲$/);
+  expect(told('【这一课分段在讲】')).toMatch(/\n【这一步依赖的几步已经上完】\n1\. 概念1/);
+  const exchange = told('【上一步最后的往来】')!;
+  expect(exchange.match(/^\[.+\]|^讲.*|^差.*/gm)).toEqual([
+    '[用户]',
+    '[explain]',
+    '讲完。',
+    '[随堂测验]',
+    '[explain]',
+    '差在水。',
+  ]);
+  expect(instruction()).toMatch(/^这一步还没有开讲，学习者先有话说/);
+
+  await send('懂了，继续');
+  expect(instruction()).toMatch(/^这一步的第一个回合只预告/);
+  await send('继续');
+  expect(instruction()).toMatch(/^这一步是一个里程碑/);
+  expect(told('【上一步最后的往来】')).toBeUndefined();
+});
+
+test('the whole lesson is gone through once, and the learner is led nowhere while it is told', async () => {
+  lesson.answer('tutor', done, done, done, { action: 'recap_segment', reply: '从头说起。' });
+  for (let step = 0; step < 3; step++) await send('继续');
+  await send('继续', { teachMode: 'guide' });
+  expect(instruction()).toMatch(/recap_segment.*落点问题/);
+  expect(lesson.asked('tutor').at(-1)!.at(-1)!.content).toBe('【用户最新回答】\n继续');
+  await send('继续');
+  expect(instruction()).toMatch(/^整节课已经复习过，不再复习一遍/);
+});
+
+test('a question about an open quiz is answered before it, and the class goes on when the learner says so', async () => {
+  lesson.answer('examiner', { flashcards: [question] });
+  lesson.answer('tutor', done, { ...done, reply: '链表是这样的。' });
+  await send('继续');
+  const { reply, quiz } = await send('第一题的「链表」我还没懂');
+  expect([reply!.step, quiz]).toEqual([0, undefined]);
+  expect(lesson.session().current_step_index).toBe(1);
+  expect(instruction()).toMatch(/^学习者面前是往来记录最后那份还没交的/);
+  expect(lesson.asked('tutor').at(-1)!.at(-2)!.content).toMatch(
+    /^\[随堂测验\]\n【随堂测验共 1 题，学习者还没交卷】/,
+  );
+
+  await handIn('甲');
+  expect(lesson.asked('tutor').at(-1)!.at(-2)!.content).toMatch(
+    /^\[随堂测验\]\n【随堂测验共 1 题：答对 1 题/,
+  );
+  expect((await send('继续')).reply!.step).toBe(1);
+});
+
+test('a review that has failed is what the next turn is for', async () => {
+  lesson.answer('examiner', { flashcards: [question] });
+  lesson.answer('tutor', done, begun, '', begun, done);
+  await send('继续');
+  await send('第一题问的是什么？');
+  await expect(handIn('乙')).rejects.toThrow();
+  await send('继续');
+  expect(told('【用户最新回答】')).toMatch(/\n\n【本回合任务】/);
+  expect(lesson.session().messages.at(-1)).toMatchObject({ step: 0 });
+  await send('继续');
+  expect(told('【用户最新回答】')).toBe('【用户最新回答】\n继续');
+});
