@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
+import { saveLessonPlan } from '../db/course/lessons.ts';
 import { getTasks } from '../db/tasks.ts';
 import type { Lesson, PlanStep } from '../shared/records/learning.ts';
 import { addLesson, courseWithTexts } from './course.fixture.ts';
@@ -53,6 +54,23 @@ it('asks once for a plan of all that the textbook says, whoever waits for it', a
       },
     ],
   ]);
+});
+
+it('tells the planner what the lesson is for, and which terms the learner knows from those before', async () => {
+  const { course_id, segment_refs } = lesson;
+  saveLessonPlan(lesson.id, lessonPlan([planStep(1, [], { new_terms: ['类囊体', '光反应'] })]));
+  addLesson(course_id, segment_refs, { title: '还没备的课' });
+  const next = addLesson(course_id, segment_refs, { title: '暗反应', goal: '说得出糖从哪里来' });
+  addLesson(course_id, segment_refs, { title: '以后的课' });
+  answerWith([planStep(1)]);
+  await prepare(next.id);
+  expect(engine.model.requests[0]!.body.messages.map(({ content }) => content)).toContain(`\
+【这节课】暗反应
+目标：说得出糖从哪里来
+
+【先前的课】（冒号后面是那一课教过的术语）
+- 水从哪里来：类囊体、光反应
+- 还没备的课`);
 });
 
 it('sends a plan with faults back once, and notes what is then still wrong', async () => {

@@ -14,6 +14,7 @@ import type { ChatMessage } from '../shared/records/prompt.ts';
 import { lessonSourceText } from './lessonSource.ts';
 import { formatPlanIssues, hasBlockers, lintLessonPlan, type PlanIssue } from './plan/lint.ts';
 import { normalizeLessonPlan } from './plan/normalize.ts';
+import { renderLessonPlace } from './plan/place.ts';
 
 const TITLE = '学习 · 备课教案';
 /** A page has no room for more. */
@@ -46,7 +47,7 @@ async function makePlan(lesson: Lesson): Promise<void> {
   setLessonPlanStatus(id, 'drafting');
   log.info(`[LessonPreparer] 开始备课：lesson ${id}「${title}」（原文 ${source.length} 字）`);
   try {
-    const { plan, issues } = await writePlan(id, source);
+    const { plan, issues } = await writePlan(lesson, source);
     if (plan.steps.length === 0) throw new Error('教案没有步骤');
     const left = issues.filter(({ severity }) => severity === 'blocker').map(({ message }) => message);
     const note = left.length > 0 ? `仍有未修掉的问题：${left.slice(0, MOST_ISSUES_NOTED).join('；')}` : '';
@@ -64,14 +65,17 @@ interface CheckedPlan {
   issues: PlanIssue[];
 }
 
-async function writePlan(lessonId: number, source: string): Promise<CheckedPlan> {
-  const request: ChatMessage = { role: 'user', content: `${MARKERS.lessonSource}\n${source}` };
-  const first = await askForPlan([request]);
+async function writePlan(lesson: Lesson, source: string): Promise<CheckedPlan> {
+  const request: ChatMessage[] = [
+    { role: 'system', content: renderLessonPlace(lesson) },
+    { role: 'user', content: `${MARKERS.lessonSource}\n${source}` },
+  ];
+  const first = await askForPlan(request);
   if (!hasBlockers(first.issues)) return first;
-  log.info(`[LessonPreparer] lesson ${lessonId} 教案有硬伤，退回重写一次：${first.issues.length} 条`);
+  log.info(`[LessonPreparer] lesson ${lesson.id} 教案有硬伤，退回重写一次：${first.issues.length} 条`);
   const revision = `${MARKERS.planRevision}上一版教案被系统查出这些问题，逐条改掉：\n${formatPlanIssues(first.issues)}`;
   return askForPlan([
-    request,
+    ...request,
     { role: 'assistant', content: JSON.stringify(first.plan) },
     { role: 'user', content: revision },
   ]);

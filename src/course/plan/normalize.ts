@@ -4,9 +4,11 @@ import type { LessonPlan, PlanStep } from '../../shared/records/learning.ts';
 
 export function normalizeLessonPlan(raw: unknown): LessonPlan {
   const plan = isRecord(raw) ? raw : {};
+  const example = toText(plan.example);
   return {
     goal: toText(plan.goal),
     spine: toText(plan.spine),
+    ...(example && { example }),
     diagram: toText(plan.diagram),
     steps: renumberDuplicateSteps(normalizePlanSteps(plan.steps)),
     exit_question: toText(plan.exit_question),

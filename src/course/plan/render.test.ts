@@ -9,9 +9,10 @@ it('gives the steps in the order in which they are taught', () => {
     check: '在哪里？',
   });
   const plan = lessonPlan([planStep(1, [3], { question: '', pitfall: '不是呼吸' }), first]);
-  expect(renderLessonPlan({ ...plan, exit_question: '没有光会怎样？' })).toBe(`\
+  expect(renderLessonPlan({ ...plan, example: '一片叶子', exit_question: '没有光会怎样？' })).toBe(`\
 本课目标：说得出水从哪里来
 主线：光 → 糖
+全课的例子：一片叶子
 骨架图：
 光 → 水 → 糖
 讲解步骤（顺序已按依赖排定，不要改动先后）：

@@ -8,6 +8,7 @@ export function renderLessonPlan(plan: LessonPlan | null): string {
   return [
     plan.goal && `本课目标：${plan.goal}`,
     plan.spine && `主线：${plan.spine}`,
+    plan.example && `全课的例子：${plan.example}`,
     plan.diagram && `骨架图：\n${fencedDiagram(plan.diagram)}`,
     '讲解步骤（顺序已按依赖排定，不要改动先后）：',
     ...orderedPlanSteps(plan).map((step, index) => renderStep(step, `${index + 1}/${plan.steps.length}`)),

@@ -57,6 +57,8 @@ export interface PlanStep {
 export interface LessonPlan {
   goal: string;
   spine: string;
+  /** One for the whole lesson, with its names and numbers; older plans have none. */
+  example?: string;
   diagram: string;
   /** In the order in which the model wrote them; `orderedPlanSteps` gives the teaching order. */
   steps: PlanStep[];

@@ -72,6 +72,10 @@ export const lessonPlan = learningSpec('lesson_plan', lessonPlanText, {
         type: 'string',
         description: '全课反复用到的一行主线：从第一个概念到最后一个，按因果用箭头连起概念名。',
       },
+      example: {
+        type: 'string',
+        description: '全课反复用的一个例子：对象的名称、已知的数字和要用到的中间结果都定下来。',
+      },
       diagram: {
         type: 'string',
         description: `主线的骨架图，Markdown 示意图或字符图。${limits.DIAGRAM_MIN_STEPS} 步以上必填，放在第一张卡上。`,

@@ -23,6 +23,8 @@ export const MARKERS = {
   teachMode: '【本回合讲法】',
   turnTask: '【本回合任务】',
   parentIssues: '【上一轮 node_proposals 的层级问题】',
+  lessonAtHand: '【这节课】',
+  earlierLessons: '【先前的课】',
   planRevision: '【修订要求】',
   classTranscript: '【课堂记录】',
   justTaught: '【老师刚讲完这段】',

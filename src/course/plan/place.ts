@@ -1,0 +1,27 @@
+import { MARKERS } from '../../ai/prompts/learning/markers.ts';
+import { listLessons } from '../../db/course/lessons.ts';
+import type { Lesson } from '../../shared/records/learning.ts';
+
+/** Of a long course the nearest ones. */
+const MOST_LESSONS = 30;
+
+/** The place of a lesson in its course, for whoever plans it: what it is to teach, and what the learner brings along. */
+export function renderLessonPlace({ id, course_id, title, goal }: Lesson): string {
+  const lessons = listLessons(course_id);
+  const before = lessons
+    .slice(
+      0,
+      lessons.findIndex((lesson) => lesson.id === id),
+    )
+    .slice(-MOST_LESSONS);
+  const known = before.map((lesson) => {
+    const terms = lesson.lesson_plan?.steps.flatMap(({ new_terms }) => new_terms) ?? [];
+    return terms.length > 0 ? `- ${lesson.title}：${terms.join('、')}` : `- ${lesson.title}`;
+  });
+  return [
+    `${MARKERS.lessonAtHand}${title}${goal && `\n目标：${goal}`}`,
+    known.length > 0 && `${MARKERS.earlierLessons}（冒号后面是那一课教过的术语）\n${known.join('\n')}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
