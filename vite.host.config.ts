@@ -9,7 +9,7 @@ export default defineConfig({
     ssr: true,
     outDir: 'dist/host',
     emptyOutDir: true,
-    target: 'node20',
+    target: 'node22',
     sourcemap: true,
     rolldownOptions: {
       input: { main: 'src/host/main.ts', fakes: 'fakes/main.ts', bench: 'bench/main.ts' },

@@ -1,3 +1,4 @@
+import './scripts/node.mjs';
 import solid from 'vite-plugin-solid';
 import { defineConfig } from 'vitest/config';
 import { threads } from './scripts/threads.mjs';

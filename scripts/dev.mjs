@@ -1,8 +1,7 @@
 /** `npm run dev`: the page with hot reload, on a data folder of its own. */
 import { buildOutdated } from './build.mjs';
-import { installMissing } from './install.mjs';
+import './install.mjs';
 
-installMissing();
 buildOutdated(['host']);
 const { createServer } = await import('vite');
 const server = await createServer({ configFile: 'vite.page.config.ts' });

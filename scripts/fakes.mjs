@@ -1,7 +1,6 @@
 /** `npm run fakes`: stand-ins for the outside services, to try the program without an account or a network. */
 import { buildOutdated } from './build.mjs';
-import { installMissing } from './install.mjs';
+import './install.mjs';
 
-installMissing();
 buildOutdated(['host']);
 await import('../dist/host/fakes.js');

@@ -1,7 +1,6 @@
 /** `npm start`: installs and builds what is missing, then becomes the program. */
 import { buildOutdated } from './build.mjs';
-import { installMissing } from './install.mjs';
+import './install.mjs';
 
-installMissing();
 buildOutdated();
 await import('../dist/host/main.js');

@@ -53,7 +53,8 @@ function startHost(): void {
     console.log('Quorvantile is already running; its window comes to the front.');
     process.exit(0);
   }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, stopHost);
+  // Not only once: npm hands on the Ctrl+C that has come from the terminal already, and nothing may cut the end short.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, stopHost);
 
   ensureImagesFolder();
   openWindow(shell);

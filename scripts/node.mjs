@@ -1,0 +1,31 @@
+/**
+ * Imported before anything else: the program needs Node 22.13. On a computer with an older one, this fetches a newer for
+ * the project alone, puts it where `npm` and `npx` look first, and runs the same command again in it.
+ */
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { run } from './run.mjs';
+
+const isWindows = process.platform === 'win32';
+const file = isWindows ? 'node.exe' : 'node';
+const place = `node_modules/.bin/${file}`;
+
+if (process.versions.node.localeCompare('22.13', 'en', { numeric: true }) < 0) {
+  const isFetched = existsSync(place) && process.execPath !== resolve(place);
+  if (!isFetched) fetchNode();
+  const newer = spawn(place, process.argv.slice(1), { stdio: 'inherit' });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => newer.kill(signal));
+  process.exit(await new Promise((done) => newer.on('exit', (code) => done(code ?? 1))));
+}
+
+function fetchNode() {
+  console.log(`Fetching Node 22, since this computer has ${process.versions.node} …`);
+  const folder = 'node_modules/.node';
+  const system = `${isWindows ? 'win' : process.platform}-${process.arch}`;
+  const name = system === 'darwin-arm64' ? `node-bin-${system}` : `node-${system}`;
+  run('npm', ['install', '--prefix', folder, '--no-save', `${name}@22`], { shell: isWindows });
+  mkdirSync('node_modules/.bin', { recursive: true });
+  renameSync(`${folder}/node_modules/${name}/bin/${file}`, place);
+  rmSync(folder, { recursive: true });
+}
