@@ -73,12 +73,17 @@ async function answer(isRight: boolean): Promise<void> {
 
 it('grades what was forgotten at once, and asks again about what was looked up', async () => {
   const repetitions = async () => (await cards()).map((card) => card.repetitions).sort();
+  // While the node of a card is covered, the map has no tools.
+  const tools = page.locator('.review-page .quick-actions');
+  await tools.waitFor({ state: 'detached' });
   await answer(false);
   await page.getByText('已按「忘记」评分').waitFor();
+  await tools.waitFor();
   expect(await repetitions()).toEqual([0, 1]);
   // The canvas takes the keys of the window, and the node of the card is selected on it.
   await page.keyboard.press('Backspace');
   await button('下一张').click();
+  await tools.waitFor({ state: 'detached' });
   await page.getByTitle('在这张思维导图上打开这个知识点').click();
   await answer(true);
   await page.getByText('轻松回忆起来').click();

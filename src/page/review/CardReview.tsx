@@ -1,4 +1,5 @@
 import { Match, Show, Switch } from 'solid-js';
+import { formatDueAt } from '../ui/cardLabels.ts';
 import { CardQuestion } from './CardQuestion.tsx';
 import type { CardRound } from './cardRound.ts';
 import { RoundDone } from './RoundDone.tsx';
@@ -47,6 +48,7 @@ function CardsDone(props: { round: CardRound }) {
 
 function NothingDue(props: { round: CardRound }) {
   const isWithoutCards = () => props.round.node() && !props.round.isAsleep();
+  const nextDue = () => (props.round.node() ? null : props.round.stats()?.next_due);
   return (
     <div class="empty-state">
       <Show
@@ -55,7 +57,12 @@ function NothingDue(props: { round: CardRound }) {
           <>
             <h3>当前没有到期的闪卡</h3>
             <p>
-              闪卡要点「收藏」才排进复习。新卡上课答完随堂测验就有了；已经在的卡到闪卡页选「只看未收藏」，勾一批点「收藏所选」。
+              <Show
+                when={nextDue()}
+                fallback="闪卡要点「收藏」才排进复习。新卡上课答完随堂测验就有了；已经在的卡到闪卡页选「只看未收藏」，勾一批点「收藏所选」。"
+              >
+                {(time) => `下一张${formatDueAt(time())}到期。`}
+              </Show>
             </p>
           </>
         }

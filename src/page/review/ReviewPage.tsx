@@ -83,18 +83,23 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
     if (item) void map.show(item.mindmap_id, item.node_id, bring);
   }
 
+  /** The node of a card gives its answer away: it is covered until the learner has answered, or opened it by himself. */
+  const isCardOpen = () => cards.answer() !== undefined || cards.isPeeked();
+
   async function showCard(): Promise<void> {
-    recall.exit();
     const card = cards.current();
-    if (!card?.mindmap_id) return;
+    if (!card) return recall.exit();
     const wasShown = map.shownMapId() === card.mindmap_id;
-    const isFound = await map.show(card.mindmap_id, card.node_id);
+    const bring = isCardOpen() ? map.openCard : map.coverCard;
+    const isFound = card.mindmap_id !== null && (await map.show(card.mindmap_id, card.node_id, bring));
+    if (isFound !== false) return;
+    map.closeCard();
     // Without a node to look at, the map begins with what the review has changed on it.
-    if (isFound === false && !wasShown) synced.focus(0);
+    if (!wasShown) synced.focus(0);
   }
   // A card that changes is still the same: the learner stays where he has moved the map.
   const cardId = createMemo(() => cards.current()?.id);
-  createEffect(on([mode, cardId], () => mode() === 'card' && void showCard()));
+  createEffect(on([mode, cardId, createMemo(isCardOpen)], () => mode() === 'card' && void showCard()));
   createEffect(
     on([mode, () => nodes.current()?.node_id, isRecalling], () => {
       if (mode() === 'node' && !isRecalling()) showNode();
@@ -132,6 +137,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
       class="review-page"
       style={{ '--left-inset': `${coveredLeft()}px`, '--right-inset': `${coveredRight()}px` }}
     >
+      <h1>复习</h1>
       <MindmapCanvas ws={canvasScope} onEngineReady={attachEngine} />
       <Show when={map.error()}>
         <div class="review-map-error floating">

@@ -83,6 +83,30 @@ it('keeps the card as it was when the host is away', async () => {
   expect([round.answer()?.rating, round.error()]).toEqual([1, '']);
 });
 
+it('skips no card when the learner goes on before his grade is stored', async () => {
+  await desktopAPI.review.setCollected([ids[2]!], true);
+  const round = await startRound();
+  await round.choose('对');
+  const graded = round.grade(3);
+  round.advance();
+  await graded;
+  expect([round.index(), repetitions()]).toEqual([1, [1, 0, 0]]);
+});
+
+it('goes on without a card that was deleted on another device', async () => {
+  const round = await startRound();
+  await desktopAPI.review.delete([ids[0]!]);
+  await round.choose('错');
+  expect([round.current()?.id, round.error()]).toEqual([
+    ids[1],
+    '刚才那张卡已经在别处删掉了，这一轮不再问它',
+  ]);
+  await desktopAPI.review.delete([ids[1]!]);
+  await round.choose('对');
+  await round.grade(3);
+  expect([round.current(), round.cards()]).toEqual([undefined, []]);
+});
+
 it('a deleted card leaves the round to its neighbour, and one that is unimportant stays until the end', async () => {
   const round = await startRound();
   await round.setImportance(round.current()!, 0);

@@ -21,6 +21,7 @@ interface CardAnswer {
   nextDue: string;
 }
 
+const GONE = '刚才那张卡已经在别处删掉了，这一轮不再问它';
 const AGAIN = 1;
 const GOOD = 3;
 
@@ -37,7 +38,9 @@ export function createCardRound(
   const [pendingGrade, setPendingGrade] = createSignal<Grade | null>(null);
   /** The node has cards, but none that is reviewed. */
   const [isAsleep, setAsleep] = createSignal(false);
-  const stats = createHostData('review statistics', () => desktopAPI.review.stats());
+  const stats = createHostData('review statistics', () => desktopAPI.review.stats(), {
+    on: [desktopAPI.onReviewChanged],
+  });
   const actions = createActions();
   const round = createRound<ReviewCard>({
     read: async () => {
@@ -68,9 +71,14 @@ export function createCardRound(
     setPendingGrade(null);
   }
 
-  function advance(): void {
-    moveTo(index() + 1);
-    void stats.reload();
+  /** The learner stays where he is, or sees the one behind it. */
+  function drop(cardId: number): void {
+    batch(() => {
+      const isBefore = cards().findIndex(({ id }) => id === cardId) < index();
+      setCards(cards().filter(({ id }) => id !== cardId));
+      setAnswers((before) => new Map([...before].filter(([id]) => id !== cardId)));
+      moveTo(isBefore ? index() - 1 : index());
+    });
   }
 
   const note = (id: number, given: CardAnswer) => setAnswers((before) => new Map(before).set(id, given));
@@ -79,12 +87,22 @@ export function createCardRound(
     actions.run(
       'grade card',
       async () => {
-        const { next_review } = await desktopAPI.review.grade({ card_id: card.id, rating });
+        const { next_review } = await desktopAPI.review
+          .grade({ card_id: card.id, rating })
+          .catch((failure) => dropIfGone(card, failure));
         const correct = selected === card.correct_answer;
         note(card.id, { selected, correct, rating, nextDue: formatNextReview(next_review) });
       },
-      () => '评分保存失败',
+      (reason) => (reason === GONE ? GONE : '评分保存失败'),
     );
+
+  /** Another device may have deleted it since the round began. */
+  async function dropIfGone({ id }: ReviewCard, failure: unknown): Promise<never> {
+    const known = await desktopAPI.review.collectedFlags([id]);
+    if (id in known) throw failure;
+    drop(id);
+    throw new Error(GONE);
+  }
 
   async function choose(option: string): Promise<void> {
     const card = current();
@@ -102,7 +120,8 @@ export function createCardRound(
       return;
     }
     setPendingGrade(null);
-    if (await saveGrade(card, given.selected, rating)) advance();
+    // Meanwhile the learner may have gone on by himself.
+    if ((await saveGrade(card, given.selected, rating)) && current()?.id === card.id) moveTo(index() + 1);
   }
 
   const peek = (card: ReviewCard) =>
@@ -122,7 +141,6 @@ export function createCardRound(
       async () => {
         await desktopAPI.review.setImportance([card.id], importance);
         setCards(cards().map((each) => (each.id === card.id ? { ...each, importance } : each)));
-        void stats.reload();
       },
       () => '档位没改成，这张卡还是原来的重要程度；可以再选一次那一档',
     );
@@ -133,11 +151,9 @@ export function createCardRound(
       async () => {
         await desktopAPI.review.delete([card.id]);
         batch(() => {
-          setCards(cards().filter((each) => each.id !== card.id));
-          setAnswers((before) => new Map([...before].filter(([id]) => id !== card.id)));
+          drop(card.id);
           moveTo(Math.min(index(), cards().length - 1));
         });
-        void stats.reload();
       },
       () => '删除失败，请重试',
     );
@@ -165,7 +181,7 @@ export function createCardRound(
       return load();
     },
     moveTo,
-    advance,
+    advance: () => moveTo(index() + 1),
     choose,
     grade,
     peek,

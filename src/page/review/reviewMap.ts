@@ -5,10 +5,12 @@
 import { type Accessor, createSignal } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
+import { useRecall } from '../talks/recall/recall.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 
 export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEngine | undefined>) {
   const { mindmapState } = scope.mm;
+  const recall = useRecall(scope);
   const [error, setError] = createSignal('');
   const inTurn = createQueue();
   let newest = 0;
@@ -23,7 +25,11 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
     return false;
   }
 
-  const openCard = (key: string) => engine()?.focusNode(key, 'center-in-viewport');
+  function openCard(key: string): void {
+    // What is recalled stays covered, and hides everything below it.
+    recall.exit();
+    engine()?.focusNode(key, 'center-in-viewport');
+  }
 
   /** Brings a node to the middle of the view, with its card open; false when it is not on the map. */
   function focusNode(nodeId: number | null, bring: (key: string) => void = openCard): boolean {
@@ -37,6 +43,19 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
     error,
     shownMapId,
     focusNode,
+    openCard,
+    /** Shows the node in its place, without what it says. */
+    coverCard(key: string): void {
+      recall.exit();
+      recall.show(key, false);
+    },
+    /** Leaves nothing open of what was asked about before. */
+    closeCard(): void {
+      recall.exit();
+      scope.cv.clearSelection();
+      engine()?.startLayoutAnimation(null);
+      engine()?.centerRoot();
+    },
     /**
      * Shows a map, and a node on it. The newest wish wins. Tells whether the node was found; null when something else was
      * wished for meanwhile.

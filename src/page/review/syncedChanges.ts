@@ -1,7 +1,6 @@
 /** What a review has changed on the maps, to be looked through node by node. */
 import { batch, createEffect, createSignal, on, onCleanup } from 'solid-js';
 import type { SyncChange, SyncResult } from '../../shared/records/reviewQuestion.ts';
-import { useRecall } from '../talks/recall/recall.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import type { ReviewMap } from './reviewMap.ts';
 
@@ -23,8 +22,6 @@ export function createSyncedChanges(scope: WorkspaceScope, map: ReviewMap) {
   function focus(next: number): void {
     const list = changes();
     if (list.length === 0) return;
-    // What waits to be recalled hides everything below it.
-    useRecall(scope).exit();
     batch(() => {
       setIndex((next + list.length) % list.length);
       cv.setHighlightedNodes(new Set(list.map(({ node_id }) => String(node_id))));

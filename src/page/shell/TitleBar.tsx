@@ -48,8 +48,14 @@ export function TitleBar(props: TitleBarProps) {
     toggleTaskCenter();
     closeMenu();
   };
-  const pageButton = (page: string, label: string, icon: JSX.Element) => (
-    <ActionButton label={label} active={props.page === page} onClick={() => props.onNavigate(page)}>
+  const due = createDueCount();
+  const pageButton = (page: string, label: string, icon: JSX.Element, name?: () => string) => (
+    <ActionButton
+      label={label}
+      name={name?.()}
+      active={props.page === page}
+      onClick={() => props.onNavigate(page)}
+    >
       {icon}
     </ActionButton>
   );
@@ -83,7 +89,9 @@ export function TitleBar(props: TitleBarProps) {
         <nav ref={actions} class="title-bar-actions" classList={{ open: menuOpen() }}>
           {pageButton('list', '思维导图列表', <LayoutList size={17} />)}
           {pageButton('knowledge-base', '知识库', <LibraryBig size={17} />)}
-          {pageButton('review', '复习', [<Brain size={17} />, <DueBadge />])}
+          {pageButton('review', '复习', [<Brain size={17} />, <DueBadge due={due()} />], () =>
+            due() > 0 ? `复习，${due()} 张闪卡到期` : '复习',
+          )}
           {pageButton('flashcards', '闪卡管理', <Layers size={17} />)}
           {pageButton('goals', '目标', <Goal size={17} />)}
           <span class="title-bar-divider" />
@@ -126,6 +134,7 @@ function leaveFocus(event: MouseEvent): void {
 interface ActionButtonProps {
   /** A tooltip in the bar, a visible text in the list. */
   label: string;
+  name?: string;
   active?: boolean;
   class?: string;
   onClick: () => void;
@@ -137,6 +146,7 @@ function ActionButton(props: ActionButtonProps) {
     <IconButton
       class={`title-bar-action ${props.active ? 'active' : ''} ${props.class ?? ''}`}
       label={props.label}
+      name={props.name}
       onClick={props.onClick}
     >
       {props.children}
@@ -146,14 +156,20 @@ function ActionButton(props: ActionButtonProps) {
 }
 
 /** How many flashcards wait for review. */
-function DueBadge() {
+function createDueCount(): () => number {
   const stats = createHostData('review statistics', () => desktopAPI.review.stats(), {
     on: [desktopAPI.onReviewChanged],
   });
   // Cards fall due by themselves, also overnight.
   usePoll(DUE_EVERY_MS, stats.reload);
+  return () => stats()?.due ?? 0;
+}
+
+function DueBadge(props: { due: number }) {
   return (
-    <Show when={stats()?.due}>{(due) => <span class="review-badge">{due() > 99 ? '99+' : due()}</span>}</Show>
+    <Show when={props.due > 0}>
+      <span class="review-badge">{props.due > 99 ? '99+' : props.due}</span>
+    </Show>
   );
 }
 

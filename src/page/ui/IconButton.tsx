@@ -3,6 +3,8 @@ import type { JSX } from 'solid-js';
 interface IconButtonProps {
   /** The tooltip, and the name for assistive technology. */
   label: string;
+  /** A name that tells more, as of a badge. */
+  name?: string;
   class?: string;
   disabled?: boolean;
   onClick: () => void;
@@ -15,7 +17,7 @@ export function IconButton(props: IconButtonProps) {
       type="button"
       class={`icon-btn ${props.class ?? ''}`}
       title={props.label}
-      aria-label={props.label}
+      aria-label={props.name ?? props.label}
       disabled={props.disabled}
       onClick={() => props.onClick()}
     >

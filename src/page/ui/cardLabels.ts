@@ -1,5 +1,5 @@
 /** How flashcards are described, wherever they are shown. */
-import { formatDayKey } from '../../shared/days.ts';
+import { dayStart, formatDayKey } from '../../shared/days.ts';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
 
 /** From 1 on. */
@@ -32,6 +32,15 @@ export function formatNextReview(time: number | null): string {
   if (!time || daysUntil(time) <= 0) return formatDueIn(time);
   const days = daysUntil(time);
   return days === 1 ? '明天复习' : `${daysAhead(days)}复习`;
+}
+
+/** The same to the minute, for who waits for the card. */
+export function formatDueAt(time: number): string {
+  const due = new Date(Math.ceil(time / 60) * 60_000);
+  const days = [0, 1].map((day) => formatDayKey(dayStart(new Date(), day)));
+  const day =
+    ['今天', '明天'][days.indexOf(formatDayKey(due))] ?? `${due.getMonth() + 1}月${due.getDate()}日`;
+  return `${day} ${due.toTimeString().slice(0, 5)} `;
 }
 
 /** When a node can be recalled again. */
