@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type FakeModelProvider, fakeProvider, startModelProvider } from '../fakes/modelProvider.ts';
+import { type FakeModelProvider, fakeProvider, startModelProvider, textsOf } from '../fakes/modelProvider.ts';
 import { type FakeSpeech, startSpeechServices } from '../fakes/speech.ts';
 import { speak } from '../fakes/voice.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
@@ -59,7 +59,7 @@ const newestClass = async () => {
   return (await host.invoke('learning:getSession', newest!.id))!;
 };
 const asked = (start: string) =>
-  service.requests.filter(({ body }) => body.messages.at(-1)!.content.startsWith(start));
+  service.requests.filter((request) => textsOf(request).at(-1)!.content.startsWith(start));
 
 /** Goes to an open map. */
 async function switchTo(title: string): Promise<void> {

@@ -180,7 +180,7 @@ function createAnswers(): (request: JsonRequest) => Promise<Reply> {
   async function chat(account: Account, request: ModelRequest): Promise<Reply> {
     if (account.credits <= 0) return refusal(402, 'insufficient_credits');
     const reply = await answerModelRequest(request);
-    if (reply.status === 200) charge(account, 'llm', 10);
+    if (!reply.status) charge(account, 'llm', 10);
     return reply;
   }
 }

@@ -1,6 +1,7 @@
 /** A server on the loopback address that speaks JSON, as the outside services do. */
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
+import { Readable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 export interface JsonRequest {
@@ -14,7 +15,7 @@ export interface JsonRequest {
 export interface Reply {
   status?: number;
   body: unknown;
-  /** For a body that is sent as it is, such as sound. */
+  /** For a body that is sent as it is, such as sound, or piece by piece; a stream that throws breaks off. */
   type?: string;
 }
 
@@ -102,5 +103,6 @@ async function readRequest(incoming: IncomingMessage): Promise<JsonRequest> {
 
 function send(response: ServerResponse, { status = 200, body, type }: Reply): void {
   response.writeHead(status, { 'content-type': type ?? 'application/json; charset=utf-8' });
-  response.end(type ? body : JSON.stringify(body));
+  if (body instanceof Readable) body.on('error', () => response.destroy()).pipe(response);
+  else response.end(type ? body : JSON.stringify(body));
 }

@@ -1,6 +1,7 @@
 /** Starts the stand-ins for outside services, for trying the program out without a network or an account. */
 import { startGateway } from './gateway.ts';
 import { startModelProvider } from './modelProvider.ts';
+import { SERVICES } from './modelServices.ts';
 import { startSpeechServices } from './speech.ts';
 
 const MODEL_PORT = 8399;
@@ -13,10 +14,14 @@ const speech = await startSpeechServices(SPEECH_PORT);
 console.log(`假的模型服务已启动：${model.url}
 
 在「设置 → AI 服务」里选择「自定义AI服务」，再添加一个 Provider：
-  类型      custom
+  类型      Custom
   服务地址  ${model.url}/v1
   API Key   任意，例如 test
-  模型      ok        （想看看出错时的样子，也可以填 slow-5000、prose、cut、empty 或 refuse-503）
+  模型      ok        （想看看出错时的样子，也可以填 slow-5000、prose、cut、long、torn、empty 或 refuse-503）
+
+模型填真实服务的名字，它就像那个服务一样挑剔：
+  ${Object.keys(SERVICES).join('  ')}
+（claude 开头的，类型选 Anthropic。）
 
 知识库的向量服务也在这里：在「设置 → 知识库」里选「自定义」，填同一个服务地址和任意的模型名与 API Key。
 可以上传来学习的文档：fakes/光合作用讲义.txt

@@ -1,19 +1,22 @@
 /**
- * A stand-in for a model service on the loopback address. The model's name chooses how it behaves: "ok", "prose" (no
- * JSON), "cut" (half of the JSON), "fenced", "empty", "refuse-503" or "slow-2000" (milliseconds).
+ * A stand-in for a model service on the loopback address. The model's name chooses how it behaves: as the service that has
+ * such a model ("gpt-5", "gemini-2.5-pro" and so on), or "ok", "prose" (no JSON), "cut" (half of the JSON), "fenced",
+ * "empty", "long" (longer than the limit), "whole" (no stream), "torn" (the stream breaks off), "refuse-503" or "slow-2000"
+ * (milliseconds).
  */
+import { Readable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
+import { BETWEEN_TEXTS } from '../src/ai/conversation.ts';
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
 import { createEmbeddingService, type EmbeddingRequest } from './embeddings.ts';
-import { type JsonRequest, type JsonServer, startJsonServer } from './jsonServer.ts';
+import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from './jsonServer.ts';
+import { anthropicReply, openAiReply } from './modelForms.ts';
+import { ANTHROPIC_RULES, type ChatBody, SERVICES } from './modelServices.ts';
+import { throughCache } from './promptCache.ts';
 import { sampleAnswer } from './sampleAnswers.ts';
 
 export interface ModelRequest extends JsonRequest {
-  body: {
-    model: string;
-    messages: { role: string; content: string }[];
-    [field: string]: unknown;
-  };
+  body: ChatBody;
 }
 
 export interface FakeModelProvider extends JsonServer {
@@ -40,7 +43,7 @@ export async function startModelProvider(port = 0): Promise<FakeModelProvider> {
 export function fakeProvider({ url }: Pick<JsonServer, 'url'>, modelId = 'ok') {
   return {
     display_name: '假模型',
-    provider_type: 'custom' as const,
+    provider_type: SERVICES[modelId]?.isAnthropic ? ('anthropic' as const) : ('custom' as const),
     api_key: 'test-key',
     base_url: `${url}/v1`,
     model_id: modelId,
@@ -48,26 +51,52 @@ export function fakeProvider({ url }: Pick<JsonServer, 'url'>, modelId = 'ok') {
   };
 }
 
+/** The texts of which the program has put the messages together. */
+export function textsOf({ body: { system = [], messages } }: ModelRequest): ChatMessage[] {
+  const rules = { role: 'system', content: system.map(({ text }) => text).join('') };
+  return [...(system.length > 0 ? [rules] : []), ...messages].flatMap(({ role, content }) =>
+    content.split(BETWEEN_TEXTS).map((text) => ({ role, content: text }) as ChatMessage),
+  );
+}
+
 /** The answer of a model service, for whoever stands before one. */
 export async function answerModelRequest(
   request: ModelRequest,
   ownAnswer: FakeModelProvider['answer'] = () => null,
-): Promise<{ status: number; body: object }> {
-  const { model, messages } = request.body;
-  const [behaviour, amount] = model.split('-');
+): Promise<Reply> {
+  const { body, headers } = request;
+  const [behaviour, amount] = body.model.split('-');
   // As some services do, this one quotes the key that it refuses.
-  if (model === 'refuse-401')
-    return { status: 401, body: refusal(`密钥不对：${request.headers.authorization}`) };
+  if (body.model === 'refuse-401')
+    return { status: 401, body: refusal(`密钥不对：${headers.authorization}`) };
   if (behaviour === 'refuse') return { status: Number(amount), body: refusal('服务暂时不可用，请稍后再试') };
   // A reply that is still to come must not keep the process alive once the service is closed.
   if (behaviour === 'slow') await delay(Number(amount), undefined, { ref: false });
-  const prompt = messages.findLast((message) => message.role === 'user')?.content ?? '';
-  const answer = (await ownAnswer(prompt, request)) ?? sampleAnswer(prompt, messages as ChatMessage[]);
+
+  const isAnthropic = request.path.endsWith('/messages');
+  const service = SERVICES[body.model] ?? {};
+  for (const rule of [...(isAnthropic ? ANTHROPIC_RULES : []), ...(service.rules ?? [])]) {
+    const refused = rule(body);
+    if (refused) return refused;
+  }
+  const messages = service.heeds?.(body.messages) ?? body.messages;
+  const heeded = { ...request, body: { ...body, messages } };
+  const texts = textsOf(heeded);
+  const prompt = texts.findLast(({ role }) => role === 'user')?.content ?? '';
+  const answer = (await ownAnswer(prompt, heeded)) ?? sampleAnswer(prompt, texts);
   if (answer === null) return { status: 400, body: refusal('这个假模型还没有这类请求的示例回答') };
-  const text = distort(typeof answer === 'string' ? answer : JSON.stringify(answer, null, 2), behaviour!);
-  const sent = messages.reduce((sum, message) => sum + message.content.length, 0);
-  const reply = request.path.endsWith('/messages') ? anthropicReply : openAiReply;
-  return { status: 200, body: reply(text, sent) };
+
+  const whole = distort(typeof answer === 'string' ? answer : JSON.stringify(answer, null, 2), behaviour!);
+  const said = (service.thoughts ?? '') + whole;
+  const limit = body.max_tokens ?? body.max_completion_tokens ?? service.usualLimit;
+  const text = said.slice(0, behaviour === 'long' ? said.length / 2 : limit);
+  const read = texts.reduce((sum, { content }) => sum + content.length, 0);
+  const shown = { text, isCut: text.length < said.length, read };
+  const asked = behaviour === 'whole' ? { ...body, stream: false } : body;
+  const reply = isAnthropic
+    ? anthropicReply({ ...shown, ...throughCache(body) }, asked)
+    : openAiReply(shown, asked, service);
+  return behaviour === 'torn' ? broken(reply) : reply;
 }
 
 function distort(text: string, behaviour: string): string {
@@ -85,27 +114,15 @@ function distort(text: string, behaviour: string): string {
   }
 }
 
-/** One token for every character is close enough for Chinese. */
-function openAiReply(text: string, sent: number) {
-  return {
-    object: 'chat.completion',
-    choices: [{ index: 0, message: { role: 'assistant', content: text }, finish_reason: 'stop' }],
-    usage: {
-      prompt_tokens: sent,
-      completion_tokens: text.length,
-      total_tokens: sent + text.length,
-      prompt_tokens_details: { cached_tokens: 0 },
-    },
+/** The connection ends after the first piece. */
+function broken({ type, body }: Reply): Reply {
+  const pieces = async function* () {
+    for await (const piece of body as Readable) {
+      yield piece;
+      throw new Error('broken off');
+    }
   };
-}
-
-function anthropicReply(text: string, sent: number) {
-  return {
-    type: 'message',
-    role: 'assistant',
-    content: [{ type: 'text', text }],
-    usage: { input_tokens: sent, output_tokens: text.length, cache_read_input_tokens: 0 },
-  };
+  return { type, body: Readable.from(pieces()) };
 }
 
 function refusal(message: string) {

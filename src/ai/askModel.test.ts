@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { textsOf } from '../../fakes/modelProvider.ts';
 import { createAgent } from '../db/agents.ts';
-import { getLogById } from '../db/callLog.ts';
+import { getLogById, getLogsByTaskId } from '../db/callLog.ts';
 import { writeSetting } from '../db/settings.ts';
 import { getTasks } from '../db/tasks.ts';
 import { askModel } from './askModel.ts';
@@ -42,7 +43,7 @@ it('asks in the agent’s persona and the learner’s language, as a task', asyn
   const answer = await askModel({ ...question, payload: { turn: 2 }, agentId: pirate.id });
 
   expect(answer.reply).toEqual({ question: '为什么？', points: [{ id: 1 }] });
-  const [rules, , user] = engine.model.requests[0]!.body.messages;
+  const [rules, , user] = textsOf(engine.model.requests[0]!);
   expect(rules!.content).toMatch(/^你是 \{\{user\}\} 的船长。\n\n只问一句。\n\nLanguage requirement: /);
   expect(user!.content).toBe('{"turn":2}');
   expect(getTasks()).toMatchObject([{ task_type: 'learning', status: 'completed' }]);
@@ -83,8 +84,20 @@ it('lets the model mend a broken object once, where that was asked for', async (
   expect(reply).toEqual({ question: '甲', points: [{ id: 1 }] });
   expect(getLogById(logId!)).toMatchObject({ task_type: 'learning_json_repair', task_id: getTasks()[0]!.id });
   // The second request has no schema between the rules and the text.
-  expect(engine.model.requests.map(({ body }) => body.messages.length)).toEqual([3, 2]);
+  expect(engine.model.requests.map((request) => textsOf(request).length)).toEqual([3, 2]);
 
   repaired = '这段文字修不好。';
   await expect(ask()).rejects.toThrow('没修好');
+});
+
+it('pays for no repair of an answer that reached its limit, and keeps what it has cost', async () => {
+  engine.provider('long');
+  engine.model.answer = () => ({ question: '为什么？'.repeat(100) });
+  await expect(askModel({ ...question, brokenMessage: '没修好' })).rejects.toThrow(
+    '模型的回复太长，没写完就被截断了',
+  );
+  expect(engine.model.requests).toHaveLength(1);
+  expect(getLogsByTaskId(getTasks()[0]!.id)).toMatchObject([
+    { status: 'failed', response: expect.stringContaining('为什么？'), output_tokens: expect.any(Number) },
+  ]);
 });

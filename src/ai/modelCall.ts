@@ -1,12 +1,14 @@
 /** Every call of a model goes through here: one request, logged, and a value for the caller whatever came back. */
 
-import { type CallStart, finishLog, startLog } from '../db/callLog.ts';
+import { type CallOutcome, type CallStart, finishLog, startLog } from '../db/callLog.ts';
 import { untilFree } from '../db/otherPrograms.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import { fallbackReply, salvageReply } from './jsonSalvage.ts';
 import { type CallOptions, type Completion, getDriver } from './providers.ts';
+import { stopSignals } from './stopSignals.ts';
 
 export const AI_CALL_TIMEOUT_MS = 600_000;
 
@@ -45,37 +47,42 @@ export async function executeRawWithLog(
       .join('\n\n'),
   };
   const logId = startLog(call);
+  const finish = (outcome: Omit<CallOutcome, 'duration_ms'>) =>
+    finishLog(logId, call, { ...outcome, duration_ms: Date.now() - startedAt });
+  let completion: Completion;
   try {
-    const completion = await withinTimeLimit(driver(messages, options));
-    // What is made of an answer will be written: it was paid for.
-    await untilFree();
-    const { value, ...outcome } = readCompletion(completion, options, route);
-    finishLog(logId, call, {
-      ...outcome,
-      duration_ms: Date.now() - startedAt,
-      token_usage: completion.token_usage,
-    });
-    return { value, logId };
+    completion = await withinTimeLimit(taskId, (signal) => driver(messages, options, signal));
   } catch (error) {
-    finishLog(logId, call, {
-      success: false,
-      response: '',
-      error_message: (error as Error).message,
-      duration_ms: Date.now() - startedAt,
-    });
+    finish({ success: false, response: '', error_message: errorMessage(error) });
     throw error;
   }
+  // What is made of an answer will be written: it was paid for.
+  await untilFree();
+  const { unfinished, token_usage } = completion;
+  if (unfinished) {
+    const { message, data } = unfinished;
+    finish({ success: false, response: data, error_message: message, token_usage });
+    throw new Error(message);
+  }
+  const { value, ...outcome } = readCompletion(completion, options, route);
+  finish({ ...outcome, token_usage });
+  return { value, logId };
 }
 
-/** The request itself runs on; its late answer is dropped. */
-async function withinTimeLimit<T>(work: Promise<T>): Promise<T> {
-  let timer: NodeJS.Timeout | undefined;
-  const limit = new Promise<never>((_, reject) => {
-    const seconds = AI_CALL_TIMEOUT_MS / 1000;
-    timer = setTimeout(() => reject(new Error(`AI 等待超过 ${seconds} 秒未返回`)), AI_CALL_TIMEOUT_MS);
-  });
+/** The request ends with its time, and with the task that it is made for: nobody pays for what he doesn't get. */
+async function withinTimeLimit<T>(
+  taskId: number | null,
+  work: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const limit = new AbortController();
+  const seconds = AI_CALL_TIMEOUT_MS / 1000;
+  const timer = setTimeout(
+    () => limit.abort(new Error(`AI 等待超过 ${seconds} 秒未返回`)),
+    AI_CALL_TIMEOUT_MS,
+  );
+  const stopped = taskId === null ? undefined : stopSignals.get(taskId);
   try {
-    return await Promise.race([work, limit]);
+    return await work(stopped ? AbortSignal.any([limit.signal, stopped]) : limit.signal);
   } finally {
     clearTimeout(timer);
   }

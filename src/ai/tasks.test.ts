@@ -4,6 +4,7 @@ import { getDatabase } from '../db/index.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
 import { getTaskById, getTasks, updateTask } from '../db/tasks.ts';
 import { parseDeck } from '../shared/deck.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
 import type { Task, TaskRequest } from '../shared/records/task.ts';
 import { deck, type Engine, openWindow, startEngine } from './engine.fixture.ts';
 import { handleMermaidCheckResult } from './mermaidCheck.ts';
@@ -164,11 +165,11 @@ test('a correction keeps the axis titles of a chart, which no prompt quotes, unl
   ]);
 });
 
-test('a stop takes effect after the call, and also after the checks of its diagrams', async () => {
-  const provider = engine.provider('slow-50');
+test('a stop ends the call, and also takes effect after the checks of its diagrams', async () => {
   const create = () => createTask({ task_type: 'enrich', node_id: engine.node().id }).id;
   const [early, late] = [create(), create()];
-  const ended = startTask(early, provider);
+  const ended = startTask(early, engine.provider('slow-60000'));
+  await eventually(() => expect(engine.model.requests).toHaveLength(1));
   stopTask(early);
   await ended;
 
@@ -177,12 +178,14 @@ test('a stop takes effect after the call, and also after the checks of its diagr
     stopTask(late);
     handleMermaidCheckResult({ id: (payload as { id: number }).id, ok: true });
   });
+  const provider = engine.provider('ok');
   await startTask(late, provider);
 
   for (const id of [early, late]) {
     expect(getTaskById(id)).toMatchObject({ status: 'stopped', error_message: 'Task aborted', result: '{}' });
-    expect(getLogsByTaskId(id)).toMatchObject([{ status: 'success' }]);
   }
+  expect(getLogsByTaskId(early)).toMatchObject([{ status: 'failed', error_message: 'Task aborted' }]);
+  expect(getLogsByTaskId(late)).toMatchObject([{ status: 'success' }]);
   await expect(startTask(999, provider)).rejects.toThrow('Task 999 not found');
 });
 

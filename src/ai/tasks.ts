@@ -17,6 +17,7 @@ import type { EditorTaskType, Task, TaskRequest, TaskType } from '../shared/reco
 import { callEditorModel } from './editorCall.ts';
 import { type Landing, landResult } from './landing.ts';
 import { buildNodeContext } from './nodeContext.ts';
+import { stopSignals } from './stopSignals.ts';
 import { type EditorResult, finishEditorAnswer } from './taskResults.ts';
 
 interface TaskInput extends Partial<Omit<TaskRequest, 'task_type'>> {
@@ -77,11 +78,11 @@ export function reportProgress(id: number, progress: number): void {
   broadcast('task:progress', { id, progress });
 }
 
-/** The model call under way isn't cut off; the task ends as "stopped" when it returns. */
+/** The model call under way ends, and with it the task as "stopped". */
 export function stopTask(id: number): void {
   const controller = abortControllers.get(id);
   if (controller) {
-    controller.abort();
+    controller.abort(new Error('Task aborted'));
     log.info(`[TaskManager] Task ${id} abort requested`);
   } else {
     log.warn(`[TaskManager] No running task ${id} to stop`);
@@ -101,6 +102,7 @@ async function runToEnd<T>(
   land: (result: T) => Landing = () => ({}),
 ): Promise<T> {
   let result: T | undefined;
+  if (signal) stopSignals.set(id, signal);
   try {
     const made = await work();
     result = made;
@@ -127,6 +129,8 @@ async function runToEnd<T>(
     // Also when a full disk takes no note of it: pages would show the task as running for good.
     broadcast('task:error', { id, error: message });
     throw error;
+  } finally {
+    stopSignals.delete(id);
   }
 }
 

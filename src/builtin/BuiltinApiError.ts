@@ -44,6 +44,11 @@ export class BuiltinApiError extends Error {
   get userMessage(): string {
     return this.message || MESSAGES[this.code] || '内置AI服务请求失败，请稍后重试。';
   }
+
+  /** For a refused chat, which is told far from the account's own page: the gateway's words may say less than its code. */
+  get plainMessage(): string {
+    return MESSAGES[this.code] ?? this.userMessage;
+  }
 }
 
 interface RefusalBody {

@@ -14,7 +14,7 @@ export interface CallStart {
   prompt: string;
 }
 
-interface CallOutcome {
+export interface CallOutcome {
   success: boolean;
   response: string;
   error_message: string;

@@ -111,6 +111,7 @@ test('the AI reads its step as the learner heard it, and its paper last', async 
   });
   const request = lesson.asked('learner')[0]!;
   expect(request.map(({ role, content }) => `${role} ${content.split('\n')[0]}`)).toEqual([
+    'user 请开始。',
     'assistant 讲一段。',
     'user [同学] 为什么？',
     'user 因为光。',

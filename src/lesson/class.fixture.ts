@@ -1,5 +1,5 @@
 /** For tests: a lesson of three steps, the second resting on the first, on a map of its own, whose tutor says what the test lets him say. */
-import type { ModelRequest } from '../../fakes/modelProvider.ts';
+import { type ModelRequest, textsOf } from '../../fakes/modelProvider.ts';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { addLesson, courseWithTexts } from '../course/course.fixture.ts';
 import { lessonPlan, planStep } from '../course/plan/plan.fixture.ts';
@@ -20,7 +20,7 @@ export interface Class {
   session: () => LearningSession;
   /** What somebody answers, one after the other; the last answer stays. */
   answer: (speaker: Speaker, ...answers: unknown[]) => void;
-  /** The messages of every request to somebody, without the rules and the schema. */
+  /** The texts of every request to somebody, without the rules and the schema. */
   asked: (speaker: Speaker) => ChatMessage[][];
   close: () => Promise<void>;
 }
@@ -52,13 +52,13 @@ export async function openClass(): Promise<Class> {
     asked: (speaker) =>
       engine.model.requests
         .filter((request) => speakerOf(request) === speaker)
-        .map(({ body }) => body.messages.slice(2) as ChatMessage[]),
+        .map((request) => textsOf(request).slice(2)),
     close: engine.close,
   };
 }
 
-function speakerOf({ body: { messages } }: ModelRequest): Speaker {
-  const last = messages.at(-1)!.content;
+function speakerOf(request: ModelRequest): Speaker {
+  const last = textsOf(request).at(-1)!.content;
   if (last.startsWith('【轮到你说话】')) return 'learner';
   if (last.startsWith('【老师刚讲完这段】')) return 'classmate';
   return last.startsWith('{') ? 'examiner' : 'tutor';

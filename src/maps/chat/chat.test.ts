@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { textsOf } from '../../../fakes/modelProvider.ts';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
 import { lessonPlan, planStep } from '../../course/plan/plan.fixture.ts';
@@ -38,8 +39,8 @@ const answer = (...answers: unknown[]) => {
     return typeof next === 'function' ? next() : next;
   };
 };
-/** The messages of every request, without the rules and the schema. */
-const asked = () => engine.model.requests.map(({ body }) => body.messages.slice(2));
+/** The texts of every request, without the rules and the schema. */
+const asked = () => engine.model.requests.map((request) => textsOf(request).slice(2));
 const card = (title: string, more = {}) => ({
   type: 'create',
   title,

@@ -58,7 +58,7 @@ async function askForPlan(tree: RecapTree, round: number, taskId: number): Promi
   return parseRecapPlan(reply, round, tree);
 }
 
-/** The call under way can't be taken back, but nothing comes of it. */
+/** What the rounds have brought so far comes to nothing. */
 export function failIfAborted(signal: AbortSignal): void {
   if (signal.aborted) throw new Error('复盘已中止');
 }
