@@ -18,7 +18,7 @@ import {
 import { request as httpsRequest } from 'node:https';
 import { connect, createServer } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -309,14 +309,23 @@ describe('uploads', () => {
     ['%2F', 'file', ''],
     ['..', '..', ''],
     [['first.md', 'second.txt'], 'first.md', 'md'],
-  ])('stores %s under its base name', async (sent, filename, type) => {
-    const picked = (await upload(sent)).json();
-    expect(picked).toEqual({ filepath: expect.any(String), filename, file_type: type, file_size: 4 });
-    const stored = picked.filepath.slice(uploads.length + 1);
-    expect(stored).toMatch(/^\d{13}-[0-9a-f]{8}-/);
-    expect(stored.slice(23)).toBe(filename);
-    expect(readFileSync(picked.filepath, 'utf8')).toBe('text');
-  });
+    [
+      '%E4%B8%BA%E4%BB%80%E4%B9%88%3F%20a%5Cb%3A%22c%22.pdf',
+      '为什么? a\\b:"c".pdf',
+      'pdf',
+      '为什么_ a_b__c_.pdf',
+    ],
+  ])(
+    'stores %s under its base name, as every system can',
+    async (sent, filename, type, stored = filename) => {
+      const picked = (await upload(sent)).json();
+      expect(picked).toEqual({ filepath: expect.any(String), filename, file_type: type, file_size: 4 });
+      const name = picked.filepath.slice(uploads.length + 1);
+      expect(name).toMatch(/^\d{13}-[0-9a-f]{8}-/);
+      expect(name.slice(23)).toBe(stored);
+      expect(readFileSync(picked.filepath, 'utf8')).toBe('text');
+    },
+  );
 
   it('stores a book whose title fills a whole file name', async () => {
     const filename = `${'书'.repeat(83)}.epub`;
@@ -365,18 +374,20 @@ describe('uploads', () => {
     expect(await run(elsewhere)).toMatchObject({ ok: false, error: '只能读取从网页上传的文件' });
   });
 
-  it('removes those of earlier days at the next start, but never a document', async () => {
-    const old = write('web-uploads/old.pdf', 'old');
-    const document = write('web-uploads/document.pdf', 'document');
-    const recent = write('web-uploads/recent.pdf', 'recent');
+  it('removes those of earlier days at the next start, but never a document or what it does not know', async () => {
+    const stored: string[] = [];
+    for (const name of ['old', 'document', 'moved', 'recent'])
+      stored.push((await upload(name)).json().filepath);
+    const [old, document, moved, recent] = stored as [string, string, string, string];
+    const foreign = write('web-uploads/notes.pdf', 'notes');
     const yesterday = Date.now() / 1000 - 25 * 60 * 60;
-    for (const path of [old, document]) utimesSync(path, yesterday, yesterday);
-    getDatabase()
-      .prepare(
-        `INSERT INTO documents (kb_id, filename, file_type, content_hash, created_at, filepath)
-         VALUES (1, 'd', 'pdf', '', 0, ?)`,
-      )
-      .run(document);
+    for (const path of [old, document, moved, foreign]) utimesSync(path, yesterday, yesterday);
+    const insert = getDatabase().prepare(
+      `INSERT INTO documents (kb_id, filename, file_type, content_hash, created_at, filepath)
+       VALUES (1, 'd', 'pdf', ?, 0, ?)`,
+    );
+    insert.run('1', document);
+    insert.run('2', `C:\\Users\\小明\\quorvantile\\web-uploads\\${basename(moved)}`);
 
     const restart = async () => {
       stopWebServer();
@@ -390,7 +401,8 @@ describe('uploads', () => {
 
     getDatabase().exec('ALTER TABLE elsewhere RENAME TO documents');
     await restart();
-    expect([old, document, recent].map((path) => existsSync(path))).toEqual([false, true, true]);
+    const kept = [old, document, moved, recent, foreign].map((path) => existsSync(path));
+    expect(kept).toEqual([false, true, true, true, true]);
   });
 });
 

@@ -19,6 +19,10 @@ const UPLOAD_BODY_LIMIT = 512 * 1024 * 1024;
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 /** What file systems allow for one name. */
 const FILE_NAME_BYTES = 255;
+/** What Windows allows in no name. */
+const FORBIDDEN_CHARACTERS = /[<>:"|?*\\\p{Cc}]/gu;
+/** Begins the name of every upload, and tells it from all others whatever system has written the path. */
+const UPLOAD_ID = /(?<=^|[\\/])\d{13}-[0-9a-f]{8}-/;
 
 function webUploadsDir(): string {
   return userDataDir('web-uploads');
@@ -42,12 +46,13 @@ export async function handleFileUpload(request: IncomingMessage, response: Serve
   }
 }
 
-/** A name of its own for every upload. Long titles lose their end, never their extension. */
+/** A name of its own for every upload, fit for every system. Long titles lose their end, never their extension. */
 function storedName(filename: string): string {
-  const extension = extname(filename);
+  const name = filename.replace(FORBIDDEN_CHARACTERS, '_');
+  const extension = extname(name);
   const prefix = `${Date.now()}-${randomUUID().slice(0, 8)}-`;
   const room = FILE_NAME_BYTES - Buffer.byteLength(prefix + extension);
-  return prefix + cutToBytes(basename(filename, extension), room) + extension;
+  return prefix + cutToBytes(basename(name, extension), room) + extension;
 }
 
 /** Writes the body as it arrives, so that a large book needs no memory, and returns its size. */
@@ -98,18 +103,18 @@ function isUpload(filepath: string): boolean {
 export function cleanStaleUploads(): void {
   try {
     const folder = webUploadsDir();
-    const kept = documentFileNames();
+    const kept = new Set(listDocumentPaths().map((path) => uploadId(path)));
     for (const name of readdirSync(folder)) {
-      if (!kept.has(name)) removeWhenStale(join(folder, name));
+      const id = uploadId(name);
+      if (id && !kept.has(id)) removeWhenStale(join(folder, name));
     }
   } catch (error) {
     log.error('[Web] cleanStaleUploads failed:', error);
   }
 }
 
-/** Names alone, as every upload has its own: the data folder may have moved since a path was stored. */
-function documentFileNames(): Set<string> {
-  return new Set(listDocumentPaths().map((path) => basename(path)));
+function uploadId(path: string): string | undefined {
+  return UPLOAD_ID.exec(path)?.[0];
 }
 
 function removeWhenStale(path: string): void {

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import { dirname, join, sep } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { log } from '../../shared/log.ts';
 import { isChapterHeading } from '../chunks/sections.ts';
@@ -35,10 +35,10 @@ async function openPdf(path: string): Promise<PDFDocumentProxy> {
   const library = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
   return getDocument({
     data: new Uint8Array(await readFile(path)),
-    // Without these tables many Chinese files give no text.
-    cMapUrl: join(library, 'cmaps') + sep,
+    // Without these tables many Chinese files give no text. On Windows too the library wants folders to end in a slash.
+    cMapUrl: `${join(library, 'cmaps')}/`,
     cMapPacked: true,
-    standardFontDataUrl: join(library, 'standard_fonts') + sep,
+    standardFontDataUrl: `${join(library, 'standard_fonts')}/`,
     isEvalSupported: false,
     disableFontFace: true,
     verbosity: VerbosityLevel.ERRORS,
