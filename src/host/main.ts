@@ -12,6 +12,7 @@ import { cleanupExpired } from '../db/callLog.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
 import { setEmbeddingTokenRefresher } from '../kb/embeddingRequest.ts';
+import { endSearches } from '../kb/search/searcher.ts';
 import { startAttendanceScan, stopAttendanceScan } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
 import { getWebAccessInfo, getWebPort } from '../web/addresses.ts';
@@ -83,6 +84,7 @@ async function stopHost(): Promise<void> {
   stopAttendanceScan();
   stopWebServer();
   await getMainWindow()?.close();
+  await endSearches();
   // Brings everything into the one file that people copy when they keep a backup.
   closeDatabase();
   releaseSingleInstance();

@@ -67,7 +67,7 @@ export function deleteDocument(docId: number): void {
   deleteDocumentRow(docId);
   removeLeftPassages();
   refreshKbCounts(document.kb_id);
-  invalidateVectorCache(document.kb_id);
+  invalidateVectorCache(docId);
 }
 
 /** At start-up: nobody works any more on what the last run left unfinished. */

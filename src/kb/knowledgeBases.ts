@@ -18,9 +18,10 @@ export function createKnowledgeBase(name: string, description = ''): KnowledgeBa
 
 /** Courses made from it stay: they hold their own copy of the texts. */
 export function deleteKnowledgeBase(id: number): void {
+  const documents = listDocuments(id);
   deleteKnowledgeBaseRows(id);
   removeLeftPassages();
-  invalidateVectorCache(id);
+  for (const document of documents) invalidateVectorCache(document.id);
 }
 
 export async function indexStatus(kbId: number): Promise<KbIndexStatus> {

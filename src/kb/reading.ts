@@ -40,6 +40,6 @@ async function read(docId: number): Promise<void> {
     throw error;
   } finally {
     refreshKbCounts(kb_id);
-    invalidateVectorCache(kb_id);
+    invalidateVectorCache(docId);
   }
 }

@@ -1,3 +1,4 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { refreshKbCounts } from '../db/knowledge/bases.ts';
 import { getDocument, setDocumentStatus } from '../db/knowledge/documents.ts';
@@ -7,6 +8,9 @@ import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import { embed, embeddingText } from './embeddings.ts';
 import { invalidateVectorCache } from './search/searcher.ts';
+
+/** About 20 ms of work. */
+const PORTION = 200;
 
 interface VectorPhase {
   config: EmbeddingConfig | null;
@@ -60,7 +64,12 @@ async function runPhase(
     if (passages.length === 0) throw new Error('这一份文档还没有可读的原文');
     const vectors = await embed(passages.map(embeddingText), config, { patient: true });
     if (!isLatest() || !getDocument(docId)) return;
-    writeVectors(passages, vectors, config.model);
+    for (let start = 0; start < passages.length; start += PORTION) {
+      const end = start + PORTION;
+      writeVectors(passages.slice(start, end), vectors.slice(start, end), config.model);
+      await letOthersIn();
+      if (!isLatest()) return;
+    }
     setDocumentStatus(docId, 'ready');
     log.info(`[KB] 检索已建好 doc ${docId}: ${passages.length} 块 (model=${config.model})`);
   } catch (error) {
@@ -69,5 +78,5 @@ async function runPhase(
     setDocumentStatus(docId, 'error', errorMessage(error));
   }
   refreshKbCounts(document.kb_id, config.model);
-  invalidateVectorCache(document.kb_id);
+  invalidateVectorCache(docId);
 }

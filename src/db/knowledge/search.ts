@@ -1,8 +1,9 @@
 /**
  * What a search reads of a knowledge base. A thread of its own does so on a connection of its own, because a large base
- * takes half a second.
+ * takes a while.
  */
 import type { Database } from 'better-sqlite3';
+import { blobToVector } from '../vectors.ts';
 
 /** From the few documents of the base to their passages; SQLite keeps the order of a cross join. */
 const PASSAGES = 'documents d CROSS JOIN document_chunks c ON c.doc_id = d.id';
@@ -14,31 +15,49 @@ export interface IndexDescription {
   vectors: { model: string; indexVersion: number; count: number }[];
 }
 
-export function describeIndex(database: Database, kbId: number): IndexDescription {
+export function listDocumentIds(database: Database, kbId: number): number[] {
+  return database
+    .prepare('SELECT id FROM documents WHERE kb_id = ? ORDER BY id')
+    .pluck()
+    .all(kbId) as number[];
+}
+
+export function describeDocument(database: Database, docId: number): IndexDescription {
   const counts = database
     .prepare(
-      `SELECT COUNT(*) AS chunks, COALESCE(SUM(c.index_version = 0), 0) AS legacyChunks
-       FROM ${PASSAGES} WHERE d.kb_id = ?`,
+      `SELECT COUNT(*) AS chunks, COALESCE(SUM(index_version = 0), 0) AS legacyChunks
+       FROM document_chunks WHERE doc_id = ?`,
     )
-    .get(kbId) as Omit<IndexDescription, 'vectors'>;
+    .get(docId) as Omit<IndexDescription, 'vectors'>;
   const vectors = database
     .prepare(
       `SELECT e.model, c.index_version AS indexVersion, COUNT(*) AS count
-       FROM ${PASSAGES} CROSS JOIN chunk_embeddings e ON e.chunk_id = c.id
-       WHERE d.kb_id = ? GROUP BY e.model, c.index_version`,
+       FROM document_chunks c CROSS JOIN chunk_embeddings e ON e.chunk_id = c.id
+       WHERE c.doc_id = ? GROUP BY e.model, c.index_version`,
     )
-    .all(kbId) as IndexDescription['vectors'];
+    .all(docId) as IndexDescription['vectors'];
   return { ...counts, vectors };
 }
 
-export function readVectors(database: Database, kbId: number): IterableIterator<[id: number, blob: Buffer]> {
-  return database
+/** Those that have so many numbers. */
+export function readVectors(
+  database: Database,
+  docId: number,
+  length: number,
+): [id: number, vector: Float32Array][] {
+  const rows = database
     .prepare(
-      `SELECT c.id, e.embedding FROM ${PASSAGES} CROSS JOIN chunk_embeddings e ON e.chunk_id = c.id
-       WHERE d.kb_id = ?`,
+      `SELECT c.id, e.embedding FROM document_chunks c CROSS JOIN chunk_embeddings e ON e.chunk_id = c.id
+       WHERE c.doc_id = ? AND LENGTH(e.embedding) / 4 = ?`,
     )
     .raw()
-    .iterate(kbId) as IterableIterator<[number, Buffer]>;
+    .all(docId, length) as [number, Buffer][];
+  return rows.map(([id, blob]) => [id, blobToVector(blob)]);
+}
+
+export function readVector(database: Database, id: number): Float32Array | null {
+  const blob = database.prepare('SELECT embedding FROM chunk_embeddings WHERE chunk_id = ?').pluck().get(id);
+  return blob ? blobToVector(blob as Buffer) : null;
 }
 
 /** Best first. */

@@ -42,7 +42,7 @@ async function store(samples: Sample[], indexVersion = 1): Promise<number[]> {
     if (score === undefined) continue;
     writeVectors([stored[i]!], [normalizeVector([score, Math.sqrt(1 - score * score)])], model);
   }
-  invalidateVectorCache(kbId);
+  invalidateVectorCache(id);
   return stored.map((passage) => passage.id);
 }
 

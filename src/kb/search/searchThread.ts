@@ -1,30 +1,27 @@
-/** Searches knowledge bases in a thread of its own, which keeps the vectors of smaller bases between two searches. */
+/**
+ * Searches knowledge bases in a thread of its own. It keeps its connection, and of each document what it has found out:
+ * when one changes, only that one is read again.
+ */
 import { parentPort } from 'node:worker_threads';
 import Database from 'better-sqlite3';
 import {
-  describeIndex,
+  describeDocument,
   type IndexDescription,
+  listDocumentIds,
   matchFullText,
+  readVector,
   readVectors,
   scanTexts,
 } from '../../db/knowledge/search.ts';
-import { blobToVector, dotProduct } from '../../db/vectors.ts';
+import { dotProduct } from '../../db/vectors.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { buildKeywordQuery, toLikePattern } from './keywordQuery.ts';
+import { findCandidates, type SmallVectors, shrinkVectors } from './smallVectors.ts';
 
 const CHANNEL_HIT_LIMIT = 50;
 const LIKE_SCAN_LIMIT = 500;
-/** A larger base is read from the file for every search. */
-const VECTOR_CACHE_MAX_ROWS = 20_000;
-/** Of all bases together: 160 MB of vectors with 1024 numbers. */
-const CACHED_ROWS_LIMIT = 40_000;
-
-/** A base as it was after so many changes. */
-export interface BaseState {
-  databasePath: string;
-  kbId: number;
-  changes: number;
-}
+/** Of all bases together: 250,000 passages with vectors of 1024 numbers. */
+const KEPT_BYTES = 256 * 1024 * 1024;
 
 export interface VectorHits {
   /** Best first. */
@@ -39,87 +36,78 @@ interface KeywordHits {
   error?: string;
 }
 
-type VectorRow = [id: number, vector: Float32Array];
-
-interface KnownBase {
-  changes: number;
+interface KnownDocument {
   index: IndexDescription;
-  rows?: VectorRow[];
+  vectors?: SmallVectors;
 }
 
-/** Oldest first. */
-const bases = new Map<string, KnownBase>();
+let database: Database.Database | null = null;
+/** Those that were searched last stand at the end. */
+const documents = new Map<number, KnownDocument>();
 
 const operations = {
-  describe: (state: BaseState): IndexDescription =>
-    withDatabase(state, (database) => knownBase(state, database).index),
+  describe: (kbId: number): IndexDescription => {
+    const all = documentsOf(kbId).map(([, { index }]) => index);
+    return {
+      chunks: all.reduce((sum, { chunks }) => sum + chunks, 0),
+      legacyChunks: all.reduce((sum, { legacyChunks }) => sum + legacyChunks, 0),
+      vectors: all.flatMap(({ vectors }) => vectors),
+    };
+  },
 
-  searchVectors: (state: BaseState, query: Float32Array): VectorHits =>
-    withDatabase(state, (database) => {
-      const hits: VectorHits['hits'] = [];
-      let skipped = 0;
-      for (const [id, vector] of vectorsOf(state, database)) {
-        if (vector.length !== query.length) skipped++;
-        else keepBest(hits, { id, score: dotProduct(query, vector) });
-      }
-      return { hits, skipped };
-    }),
+  searchVectors: (kbId: number, query: Float32Array): VectorHits => {
+    const known = documentsOf(kbId);
+    const small = known.map(([id, document]) => vectorsOf(id, document, query.length));
+    const hits: VectorHits['hits'] = [];
+    for (const id of findCandidates(small, query, CHANNEL_HIT_LIMIT)) {
+      const vector = readVector(connection(), id);
+      if (vector) keepBest(hits, { id, score: dotProduct(query, vector) });
+    }
+    forgetOldest();
+    const total = known.flatMap(([, { index }]) => index.vectors).reduce((sum, { count }) => sum + count, 0);
+    return { hits, skipped: total - small.reduce((sum, { ids }) => sum + ids.length, 0) };
+  },
 
-  searchKeywords: (state: BaseState, text: string, hasFullText: boolean): KeywordHits =>
-    withDatabase(state, (database) => searchKeywords(database, state.kbId, text, hasFullText)),
+  searchKeywords: (kbId: number, text: string, hasFullText: boolean): KeywordHits =>
+    searchKeywords(connection(), kbId, text, hasFullText),
+
+  invalidateVectorCache: (id: number): void => {
+    documents.delete(id);
+  },
 };
 
 export type SearchOperations = typeof operations;
 
-/** Closed after each search, so that the program can bring everything into one file when it ends. */
-function withDatabase<Result>(
-  { databasePath }: BaseState,
-  use: (database: Database.Database) => Result,
-): Result {
-  const database = new Database(databasePath, { readonly: true });
-  try {
-    return use(database);
-  } finally {
-    database.close();
+const connection = () => database!;
+
+function useDatabase(path: string): void {
+  if (database?.name === path) return;
+  database?.close();
+  documents.clear();
+  database = new Database(path, { readonly: true });
+}
+
+function documentsOf(kbId: number): [id: number, document: KnownDocument][] {
+  return listDocumentIds(connection(), kbId).map((id) => {
+    const document = documents.get(id) ?? { index: describeDocument(connection(), id) };
+    documents.delete(id);
+    documents.set(id, document);
+    return [id, document];
+  });
+}
+
+function vectorsOf(id: number, document: KnownDocument, length: number): SmallVectors {
+  if (document.vectors?.length !== length) {
+    document.vectors = shrinkVectors(readVectors(connection(), id, length), length);
   }
-}
-
-function knownBase({ databasePath, kbId, changes }: BaseState, database: Database.Database): KnownBase {
-  const key = `${databasePath}:${kbId}`;
-  let base = bases.get(key);
-  if (base?.changes !== changes) {
-    base = { changes, index: describeIndex(database, kbId) };
-    bases.delete(key);
-    bases.set(key, base);
-  }
-  return base;
-}
-
-function* vectorsOf(state: BaseState, database: Database.Database): Generator<VectorRow> {
-  const base = knownBase(state, database);
-  if (!base.rows && countVectors(base) <= VECTOR_CACHE_MAX_ROWS) {
-    base.rows = Array.from(readVectors(database, state.kbId), toVectorRow);
-    forgetOldest();
-  }
-  if (base.rows) yield* base.rows;
-  else for (const row of readVectors(database, state.kbId)) yield toVectorRow(row);
-}
-
-function toVectorRow([id, blob]: [number, Buffer]): VectorRow {
-  return [id, blobToVector(blob)];
-}
-
-function countVectors({ index }: KnownBase): number {
-  return index.vectors.reduce((sum, { count }) => sum + count, 0);
+  return document.vectors;
 }
 
 function forgetOldest(): void {
-  const cached = [...bases.values()].filter(({ rows }) => rows);
-  let rows = cached.reduce((sum, base) => sum + base.rows!.length, 0);
-  for (const base of cached) {
-    if (rows <= CACHED_ROWS_LIMIT) return;
-    rows -= base.rows!.length;
-    base.rows = undefined;
+  let bytes = 0;
+  for (const document of [...documents.values()].reverse()) {
+    bytes += document.vectors?.bytes.length ?? 0;
+    if (bytes > KEPT_BYTES) document.vectors = undefined;
   }
 }
 
@@ -163,15 +151,17 @@ function countTerms(text: string, terms: readonly string[]): number {
 
 export interface SearchCall {
   id: number;
+  databasePath: string;
   operation: keyof SearchOperations;
   args: unknown[];
 }
 
 export type SearchReply = { id: number; result: unknown } | { id: number; error: string };
 
-parentPort!.on('message', ({ id, operation, args }: SearchCall) => {
+parentPort!.on('message', ({ id, databasePath, operation, args }: SearchCall) => {
   let reply: SearchReply;
   try {
+    useDatabase(databasePath);
     reply = { id, result: (operations[operation] as (...args: unknown[]) => unknown)(...args) };
   } catch (error) {
     reply = { id, error: errorMessage(error) };

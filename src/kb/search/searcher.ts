@@ -1,7 +1,7 @@
 /** The way to the thread that searches, which starts with the first search. */
 import { Worker } from 'node:worker_threads';
 import { databaseFile } from '../../db/index.ts';
-import type { BaseState, SearchCall, SearchOperations, SearchReply } from './searchThread.ts';
+import type { SearchCall, SearchOperations, SearchReply } from './searchThread.ts';
 import searchThread from './searchThread.ts?thread';
 
 interface Waiting {
@@ -9,31 +9,30 @@ interface Waiting {
   reject: (error: Error) => void;
 }
 
-type Rest<Args extends unknown[]> = Args extends [unknown, ...infer Others] ? Others : never;
-
 let thread: Worker | null = null;
 let lastCall = 0;
 const waiting = new Map<number, Waiting>();
 
-/** How often the passages or vectors of a base have changed; what the thread remembers of it holds for one such state. */
-const changes = new Map<number, number>();
-
-export function invalidateVectorCache(kbId: number): void {
-  changes.set(kbId, (changes.get(kbId) ?? 0) + 1);
+/** Called when the passages or vectors of a document have changed, or are gone. */
+export function invalidateVectorCache(docId: number): void {
+  if (thread) void search('invalidateVectorCache', docId);
 }
 
 export function search<Operation extends keyof SearchOperations>(
   operation: Operation,
-  kbId: number,
-  ...args: Rest<Parameters<SearchOperations[Operation]>>
+  ...args: Parameters<SearchOperations[Operation]>
 ): Promise<ReturnType<SearchOperations[Operation]>> {
-  const state: BaseState = { databasePath: databaseFile(), kbId, changes: changes.get(kbId) ?? 0 };
   thread ??= startThread();
-  const call: SearchCall = { id: ++lastCall, operation, args: [state, ...args] };
+  const call: SearchCall = { id: ++lastCall, databasePath: databaseFile(), operation, args };
   thread.postMessage(call);
   return new Promise((resolve, reject) => {
     waiting.set(call.id, { resolve: resolve as Waiting['resolve'], reject });
   });
+}
+
+/** Lets go of the database, so that the program can bring everything into one file when it ends. */
+export async function endSearches(): Promise<void> {
+  await thread?.terminate();
 }
 
 function startThread(): Worker {
