@@ -13,7 +13,10 @@ const TAUGHT_MAX_CHARS = 40_000;
 const NODE_TEXT_MAX_CHARS = 20_000;
 const SOURCE_TEXT_MAX_CHARS = 50_000;
 
-type ExistingCard = Pick<Flashcard, 'front' | 'correct_answer' | 'importance'>;
+type ExistingCard = Pick<Flashcard, 'front' | 'correct_answer' | 'importance'> & {
+  /** In this class: its point may be asked once more. */
+  isAnsweredWrong?: boolean;
+};
 
 /** A quiz on a step of the lesson plan. */
 export async function generateForStep(quiz: {
@@ -125,10 +128,11 @@ const shortened = (node: NodeMaterial) => ({ ...node, text: cutText(node.text, N
 
 /** `skipped`: the learner doesn't want to be asked this again. */
 function summarizeExistingCards(cards: readonly ExistingCard[]) {
-  return cards.map(({ front, correct_answer, importance }) => ({
+  return cards.map(({ front, correct_answer, importance, isAnsweredWrong }) => ({
     front,
     correct_answer,
     skipped: importance === 0,
+    ...(isAnsweredWrong && { answered_wrong: true }),
   }));
 }
 

@@ -5,6 +5,7 @@
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
 import { shorten } from '../shared/cutText.ts';
+import { wrongAnswers } from '../shared/quiz.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { isTutorsTurn, onlyGoesOn } from './occasion.ts';
 
@@ -29,13 +30,9 @@ export function learnerWords(earlier: readonly SessionMessage[]): string {
 }
 
 export function learnerMistakes(earlier: readonly SessionMessage[]): string {
-  const mistakes = earlier.flatMap(({ quiz }) =>
-    (quiz?.questions ?? []).flatMap(({ card_id, front }) => {
-      const answer = quiz!.answers?.find((each) => each.card_id === card_id);
-      if (!answer?.picked || answer.correct) return [];
-      return `- ${front}｜他答：${answer.picked}｜正确的是：${answer.expected}`;
-    }),
-  );
+  const mistakes = earlier
+    .flatMap(({ quiz }) => (quiz ? wrongAnswers(quiz) : []))
+    .map(({ front, picked, expected }) => `- ${front}｜他答：${picked}｜正确的是：${expected}`);
   return segment(MARKERS.learnerMistakes, '前面各步的随堂测验；讲到相关的内容时，先把这一处说准', mistakes);
 }
 

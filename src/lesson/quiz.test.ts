@@ -52,7 +52,11 @@ test('else the new cards are asked about; the class goes on when no question cou
   lesson.answer('examiner', flashcards('水从哪里来？'), '抱歉，出不了题。');
   lesson.answer(
     'tutor',
-    { ...done, step_completed: false, node_proposals: [node('总括', '摘要'), node('新', '', '正文')] },
+    {
+      ...done,
+      step_completed: false,
+      node_proposals: [node('总括', '摘要'), node('新', '', '只说出口的话')],
+    },
     done,
     {
       ...done,
@@ -60,7 +64,7 @@ test('else the new cards are asked about; the class goes on when no question cou
     },
   );
   expect((await send()).quiz?.quiz?.questions).toHaveLength(1);
-  expect(titles(payload().nodes)).toEqual(['新']);
+  expect(payload().nodes).toMatchObject([{ title: '新', text: '### 新\n\n讲解：只说出口的话' }]);
   expect(await send()).not.toHaveProperty('quiz');
   await send();
   expect(lesson.asked('examiner')).toHaveLength(2);
@@ -98,6 +102,11 @@ test('a paper is scored and reviewed once, what was wrong comes back later, and 
   const review = lesson.asked('tutor').at(-1)!;
   expect(review.at(-1)!.content).toMatch(/^【用户最新回答】\n第二题不懂\n\n【本回合任务】/);
   expect(review.at(-2)!.content).toMatch(/^\[随堂测验\]\n【随堂测验共 3 题/);
+
+  lesson.answer('tutor', done);
+  await send();
+  const known = payload().existing_cards as { front: string; answered_wrong?: boolean }[];
+  expect(known.flatMap(({ front, answered_wrong }) => (answered_wrong ? front : []))).toEqual(['二']);
 
   await expect(answerQuiz(id, index, picks, { answer: '' })).rejects.toThrow('这份测验已经交过了');
   await expect(answerQuiz(id, 0, picks, { answer: '' })).rejects.toThrow('这条消息不是一份随堂测验');

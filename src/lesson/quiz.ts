@@ -8,7 +8,7 @@ import { storeTogether } from '../db/storeTogether.ts';
 import { type NodeMaterial, nodeMaterial } from '../maps/nodeMaterial.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
-import { renderQuizTranscript } from '../shared/quiz.ts';
+import { renderQuizTranscript, wrongAnswers } from '../shared/quiz.ts';
 import type {
   LearningSession,
   Lesson,
@@ -68,19 +68,25 @@ async function askAboutStep(
     taught: taughtInStep(session.id, stepIndex),
     nodes: stepNodes(session.mindmap_id, changes, step),
     mustCoverNodes: askable(created(changes)).map(({ id, title }) => ({ id, title })),
-    existingCards: listLessonFlashcards(lesson.id),
+    existingCards: earlierCards(session.id, lesson.id),
   });
   log.info(`[LearningController] 第 ${step.n} 步「${step.name}」讲完，随堂测验出了 ${cards.length} 道题`);
   return cards;
 }
 
-async function askAboutNewNodes({ lesson, taught, changes }: TaughtTurn): Promise<GeneratedCard[]> {
+async function askAboutNewNodes({ session, lesson, taught, changes }: TaughtTurn): Promise<GeneratedCard[]> {
   const nodes = askable(created(changes));
   if (nodes.length === 0) return [];
-  const existingCards = listLessonFlashcards(lesson.id);
+  const existingCards = earlierCards(session.id, lesson.id);
   const cards = await generateForNodes({ lessonTitle: lesson.title, taught, nodes, existingCards });
   log.info(`[LearningController] 这一回合新建 ${nodes.length} 个知识点，随堂测验出了 ${cards.length} 道题`);
   return cards;
+}
+
+function earlierCards(sessionId: number, lessonId: number) {
+  const quizzes = getSession(sessionId)?.messages.flatMap(({ quiz }) => quiz ?? []) ?? [];
+  const wrong = new Set(quizzes.flatMap(wrongAnswers).map(({ front }) => front));
+  return listLessonFlashcards(lessonId).map((card) => ({ ...card, isAnsweredWrong: wrong.has(card.front) }));
 }
 
 function created(changes: readonly NodeChange[]): Node[] {

@@ -1,5 +1,5 @@
 import { nodePathTitles } from '../ai/nodeContext.ts';
-import { deckToPlainText } from '../shared/deckText.ts';
+import { deckToNotes } from '../shared/deckText.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
 
 const PATH_TITLES = 12;
@@ -10,7 +10,7 @@ export interface NodeMaterial {
   title: string;
   /** The one-line summary. */
   content: string;
-  /** What its slides say, as plain text. */
+  /** What stands on its slides, tables and code included, and what is said to them. */
   text: string;
   /** The titles of the nearest ancestors, the farthest first. */
   path: string[];
@@ -23,5 +23,5 @@ export function nodeMaterial({
   description,
 }: Pick<MindmapNode, 'id' | 'title' | 'content' | 'description'>): NodeMaterial {
   const path = nodePathTitles(id, PATH_TITLES + 1).slice(0, -1);
-  return { id, title, content, text: deckToPlainText(description), path };
+  return { id, title, content, text: deckToNotes(description), path };
 }

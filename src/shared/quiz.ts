@@ -1,4 +1,4 @@
-import type { QuizAnswer, QuizQuestion } from './records/learning.ts';
+import type { QuizAnswer, QuizQuestion, SessionMessage } from './records/learning.ts';
 
 /** A quiz as the chat shows it and the tutor reads it; empty without questions. */
 export function renderQuizTranscript(
@@ -18,6 +18,14 @@ export function renderQuizTranscript(
       .join('\n');
   });
   return [quizHeader(questions, answers), ...lines].join('\n');
+}
+
+/** The questions of a quiz that got a wrong answer; none is no wrong one. */
+export function wrongAnswers({ questions, answers }: NonNullable<SessionMessage['quiz']>) {
+  return questions.flatMap(({ card_id, front }) => {
+    const answer = answers?.find((each) => each.card_id === card_id);
+    return answer?.picked && !answer.correct ? { front, ...answer } : [];
+  });
 }
 
 function quizHeader(questions: readonly QuizQuestion[], answers?: readonly QuizAnswer[]): string {

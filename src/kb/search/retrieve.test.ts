@@ -111,10 +111,10 @@ it('fills the budget, and leaves out what the caller has', async () => {
   expect(others.stats).toMatchObject({ droppedDuplicate: 1, droppedByBudget: 1 });
 });
 
-it('knows a passage of the caller again when a heading was put between its sections', async () => {
+it('knows a passage of the caller again, which has a heading more and its indentation less', async () => {
   const section = '光合作用在叶绿体里进行。'.repeat(5);
   await store([{ text: `${section}\n\n书 > 第二节\n\n乙` }, { text: '光合作用需要光' }]);
-  const excludeText = `# 第一节\n\n${section}\n\n# 第二节\n\n乙`;
+  const excludeText = `# 第一节\n\n${section.replaceAll('。', '。\n    ')}\n\n# 第二节\n\n乙`;
   const { chunks } = await retrieve(kbId, '光合作用', { excludeText });
   expect(chunks.map(({ content }) => content)).toEqual(['光合作用需要光']);
 });

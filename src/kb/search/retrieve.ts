@@ -99,8 +99,8 @@ async function find(
     const ranks = { vectorRank: vectorRanks.get(id) ?? null, keywordRank: keywordRanks.get(id) ?? null };
     return [{ ...passage, score: scores.get(id) ?? 0, rrfScore: score, ...ranks }];
   });
-  const { excludeText = '' } = options;
-  const fresh = known.filter(({ content }) => !isIn(excludeText, content));
+  const excluded = withoutSpace(options.excludeText ?? '');
+  const fresh = known.filter(({ content }) => !isIn(excluded, content));
   stats.droppedDuplicate = known.length - fresh.length;
 
   const topK = Math.max(1, options.topK ?? DEFAULT_TOP_K);
@@ -122,10 +122,13 @@ async function find(
 function isIn(text: string, passage: string): boolean {
   const [paragraph = ''] = passage.split('\n\n', 1);
   return (
-    text.includes(passage.slice(0, DUPLICATE_PREFIX)) ||
-    (paragraph.length >= DUPLICATE_PARAGRAPH && text.includes(paragraph))
+    text.includes(withoutSpace(passage.slice(0, DUPLICATE_PREFIX))) ||
+    (paragraph.length >= DUPLICATE_PARAGRAPH && text.includes(withoutSpace(paragraph)))
   );
 }
+
+/** Passages have lost the indentation of their document, and some of its line breaks. */
+const withoutSpace = (text: string) => text.replace(/\s+/g, '');
 
 async function searchVectors(
   kbId: number,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
+import { deck, type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { grade } from '../../cards/grade.ts';
 import { insertFlashcard } from '../../db/cards/flashcards.ts';
 import { getDatabase } from '../../db/index.ts';
@@ -19,8 +19,8 @@ beforeEach(async () => {
 afterEach(() => engine.close());
 
 /** A node with a card that was answered well just now, and one that is out of review. */
-function strongNode(title: string): number {
-  const { id } = engine.node({ title, content: `${title}的摘要`, description: '长'.repeat(12_001) });
+function strongNode(title: string, description = '长'.repeat(12_001)): number {
+  const { id } = engine.node({ title, content: `${title}的摘要`, description });
   const card = { node_id: id, front: '问', back: '答', question_type: 'true_false', correct_answer: '对' };
   grade(insertFlashcard({ ...card, collected: 1 }).id, 4);
   insertFlashcard({ ...card, importance: 0 });
@@ -44,13 +44,22 @@ const card = {
 };
 
 async function paperOf(count: number) {
-  const nodes = ['甲', '乙', '丙', '丁'].map(strongNode);
+  const nodes = ['甲', '乙', '丙', '丁'].map((title) => strongNode(title));
   engine.model.answer = () => ({ questions: nodes.slice(0, count).map((id) => question(id)) });
   return start(MAP);
 }
 
+it('asks about what the learner has seen and heard', async () => {
+  const body = '| 键 | 桶 |\n|---|---|\n| 小明 | 3 |\n\n```js\nhash % 8\n```';
+  const lecture = deck({ title: '桶号', body, steps: [{ say: '取余数，才落在数组之内。' }] });
+  const nodes = ['甲', '乙', '丙', '丁'].map((title) => strongNode(title, lecture));
+  engine.model.answer = () => ({ questions: [question(nodes[0])] });
+  await start(MAP);
+  expect(payload().nodes[0].description).toBe(`### 桶号\n\n${body}\n\n讲解：取余数，才落在数组之内。`);
+});
+
 it('asks about strong nodes, first those that no exam has asked about', async () => {
-  const nodes = ['甲', '乙', '丙'].map(strongNode);
+  const nodes = ['甲', '乙', '丙'].map((title) => strongNode(title));
   await expect(start(MAP)).rejects.toThrow('这张图上练稳的知识点只有 3 个，凑不出一场（至少 4 个）。');
   nodes.push(strongNode('丁'));
   engine.model.answer = () => ({

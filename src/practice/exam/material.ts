@@ -1,7 +1,7 @@
 import { listNodeFlashcards } from '../../db/cards/flashcards.ts';
 import { getNode } from '../../db/maps/mindmaps.ts';
 import { shorten } from '../../shared/cutText.ts';
-import { deckToPlainText } from '../../shared/deckText.ts';
+import { deckToNotes } from '../../shared/deckText.ts';
 
 const TEXT_MAX_CHARS = 12_000;
 
@@ -14,7 +14,7 @@ export function examMaterial(nodeId: number) {
     id: nodeId,
     title: node?.title ?? '',
     content: clipExamText(node?.content ?? ''),
-    description: clipExamText(deckToPlainText(node?.description ?? '')),
+    description: clipExamText(deckToNotes(node?.description ?? '')),
     cards: listNodeFlashcards(nodeId).map(({ front, back, correct_answer, importance }) => ({
       front,
       back,
