@@ -52,6 +52,7 @@ afterAll(async () => {
 });
 
 const panel = () => page.getByLabel('上课', { exact: true }).and(page.locator('.side-panel:visible'));
+const openPanel = () => page.getByTitle('展开上课面板').and(page.locator(':visible')).click();
 const box = () => panel().locator('textarea');
 const waiting = () => page.getByText('思考中...');
 const newestClass = async () => {
@@ -67,6 +68,16 @@ async function switchTo(title: string): Promise<void> {
   await page.locator('.title-bar').getByText(title, { exact: true }).last().click();
 }
 
+/** Goes to the list of lessons, and on with the class that is held on one of them. */
+async function reopen(lesson: RegExp): Promise<void> {
+  await page.getByTitle('返回课程列表').click();
+  const row = panel().locator('tbody', { hasText: lesson });
+  const name = row.locator('.lesson-name');
+  if ((await name.getAttribute('aria-expanded')) === 'false') await name.click();
+  await row.getByText('继续', { exact: true }).click();
+  await panel().getByText('接下来解决一个问题').first().waitFor();
+}
+
 /** The tutor first says what the next step is about, and teaches it in the turn after. */
 async function say(text: string): Promise<void> {
   await box().fill(text);
@@ -79,13 +90,13 @@ async function endLecture(): Promise<void> {
   await page.getByTitle('结束讲解').click();
 }
 
-/** What a test lets the model wait for. */
-function hold(start: string): () => void {
+/** What a test lets the model wait for, and how it answers then: as in the sample, if nothing else is said. */
+function hold(start: string, answer: unknown = null): () => void {
   let letGo = () => {};
   const held = new Promise<void>((resolve) => {
     letGo = resolve;
   });
-  service.answer = (prompt) => (prompt.startsWith(start) ? held.then(() => null) : null);
+  service.answer = (prompt) => (prompt.startsWith(start) ? held.then(() => answer) : null);
   return () => {
     service.answer = () => null;
     letGo();
@@ -94,7 +105,7 @@ function hold(start: string): () => void {
 
 it('offers the lessons of a book that came after the map was opened', async () => {
   await page.goto(host.url);
-  await page.getByTitle('展开上课面板').and(page.locator(':visible')).click();
+  await openPanel();
   await page.getByText('没有可用的知识库，请先去知识库页面上传文档。').waitFor();
 
   await page.getByTitle('知识库').click();
@@ -181,10 +192,37 @@ it('sends nothing to another class, and loses no word, when the learner leaves w
   await panel().locator('.lesson-actions').getByText('上课', { exact: true }).nth(1).click();
   await panel().getByText('接下来解决一个问题').waitFor();
   letSpeak();
-  expect(await box().inputValue()).toBe('我还有话说');
+  expect(await box().inputValue()).toBe('');
   const now = await newestClass();
   expect(now.id).not.toBe(before.id);
   expect(now.messages.map(({ content }) => content)).not.toContain('我还有话说');
+  await reopen(/第 1 课/);
+  await eventually(async () => expect(await box().inputValue()).toBe('我还有话说'));
+  await reopen(/第 2 课/);
+});
+
+it('finds what was typed and sent when the page is loaded again, and has it back when the tutor fails', async () => {
+  const comeBack = async () => {
+    await page.reload();
+    await openPanel();
+    await panel().getByText('继续', { exact: true }).click();
+  };
+  await box().fill('写了一半');
+  await comeBack();
+  await panel().getByText('接下来解决一个问题').waitFor();
+  expect(await box().inputValue()).toBe('写了一半');
+
+  const letFail = hold('【用户最新回答】', '');
+  await say('我想先问一句');
+  await waiting().waitFor();
+  await comeBack();
+  await waiting().waitFor();
+  await panel().getByText('我想先问一句').waitFor();
+  expect(await box().inputValue()).toBe('');
+  letFail();
+  await panel().getByText('老师这一回合没接上').waitFor();
+  expect(await box().inputValue()).toBe('我想先问一句');
+  await box().fill('');
 });
 
 it('stays silent behind another map, and begins its lecture when the learner comes back', async () => {

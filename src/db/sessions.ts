@@ -1,6 +1,11 @@
 /** Classes: one run of teaching each, with all that was said in it. */
 import { broadcast } from '../base/events.ts';
-import type { LearningSession, SessionHistoryEntry, SessionMessage } from '../shared/records/learning.ts';
+import type {
+  LearningSession,
+  SessionHistoryEntry,
+  SessionMessage,
+  UnansweredTurn,
+} from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
 import { storeTogether } from './storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
@@ -9,7 +14,10 @@ type Stored<Session> = Omit<Session, 'created_at' | 'completed_at'> & {
   created_at: number;
   completed_at: number | null;
 };
-type SessionRow = Stored<Omit<LearningSession, 'messages'>> & { messages: string };
+type SessionRow = Stored<Omit<LearningSession, 'messages' | 'unanswered'>> & {
+  messages: string;
+  unanswered: string | null;
+};
 
 type NewSession = Pick<
   LearningSession,
@@ -17,7 +25,7 @@ type NewSession = Pick<
 >;
 
 const SESSIONS = `SELECT id, course_id, status, current_lesson_id, current_segment_id, current_step_index,
-  mindmap_id, agent_id, messages, created_at, completed_at FROM learning_sessions`;
+  mindmap_id, agent_id, messages, unanswered, created_at, completed_at FROM learning_sessions`;
 
 export function insertSession(session: NewSession): LearningSession {
   const { lastInsertRowid } = getDatabase()
@@ -88,21 +96,56 @@ export function listSessionHistory(): SessionHistoryEntry[] {
 /**
  * The one writer of a conversation. Adds messages at its end, after `revise` has had a look at those that are there. What
  * is read here is written here, without a pause, so that two turns at once lose nothing of each other. Every page hears
- * of it. Null when the class is gone.
+ * of it. Null when the class is gone. `answered` is the turn that waits no longer.
  */
 export function appendMessages(
   sessionId: number,
   added: readonly SessionMessage[],
   revise: (stored: SessionMessage[]) => SessionMessage[] = (stored) => stored,
+  answered: string | null = null,
 ): SessionMessage[] | null {
   const stored = getSession(sessionId)?.messages;
   if (!stored) return null;
   const messages = [...revise(stored), ...added];
   getDatabase()
-    .prepare('UPDATE learning_sessions SET messages = ? WHERE id = ?')
-    .run(JSON.stringify(messages), sessionId);
-  tellPages(sessionId, messages.length);
+    .prepare(
+      `UPDATE learning_sessions
+       SET messages = ?, unanswered = CASE WHEN json_extract(unanswered, '$.id') = ? THEN NULL ELSE unanswered END
+       WHERE id = ?`,
+    )
+    .run(JSON.stringify(messages), answered, sessionId);
+  tellPages(sessionId);
   return messages;
+}
+
+/** What the learner has said is kept from here on until it is answered, whatever becomes of the page. */
+export function beginTurn(sessionId: number, turn: UnansweredTurn): void {
+  getDatabase()
+    .prepare('UPDATE learning_sessions SET unanswered = ? WHERE id = ?')
+    .run(JSON.stringify(turn), sessionId);
+  tellPages(sessionId);
+}
+
+/** With a failure its words stay, for a page to give them back. A turn that another one has replaced is over already. */
+export function endTurn(sessionId: number, turnId: string, failure: string | null = null): void {
+  const { changes } = getDatabase()
+    .prepare(
+      `UPDATE learning_sessions
+       SET unanswered = CASE WHEN @failure IS NULL THEN NULL ELSE json_set(unanswered, '$.failure', @failure) END
+       WHERE id = @sessionId AND json_extract(unanswered, '$.id') = @turnId`,
+    )
+    .run({ sessionId, turnId, failure });
+  if (changes > 0) tellPages(sessionId);
+}
+
+/** Nobody thinks about them any more. */
+export function failUnansweredTurns(failure: string): void {
+  getDatabase()
+    .prepare(
+      `UPDATE learning_sessions SET unanswered = json_set(unanswered, '$.failure', ?)
+       WHERE unanswered IS NOT NULL AND json_extract(unanswered, '$.failure') IS NULL`,
+    )
+    .run(failure);
 }
 
 /** Takes back the message at an index and all after it. The conversation as it was goes into the archive. */
@@ -150,11 +193,14 @@ export function reopenSession(id: number): void {
   tellPages(id);
 }
 
-const tellPages = (session_id: number, messages?: number) =>
-  broadcast('learning:session-changed', { session_id, messages });
+const tellPages = (session_id: number) => broadcast('learning:session-changed', { session_id });
 
-function toSession({ messages, ...session }: SessionRow): LearningSession {
-  return { ...withIsoTimes(session), messages: JSON.parse(messages) };
+function toSession({ messages, unanswered, ...session }: SessionRow): LearningSession {
+  return {
+    ...withIsoTimes(session),
+    messages: JSON.parse(messages),
+    unanswered: unanswered ? JSON.parse(unanswered) : null,
+  };
 }
 
 function withIsoTimes<Session extends Stored<object>>(session: Session) {

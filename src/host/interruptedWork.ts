@@ -1,4 +1,5 @@
 import { resetUnfinishedPlans } from '../db/course/lessons.ts';
+import { failUnansweredTurns } from '../db/sessions.ts';
 import { failUnfinishedTasks } from '../db/tasks.ts';
 import { closeInterruptedDocuments } from '../kb/documents.ts';
 import { log } from '../shared/log.ts';
@@ -10,6 +11,7 @@ export function cleanUpInterruptedWork(): void {
     if (tasks > 0) log.info(`[Cleanup] Marked ${tasks} interrupted running task(s) as failed`);
     const plans = resetUnfinishedPlans();
     if (plans > 0) log.info(`[Cleanup] Reset ${plans} interrupted lesson plan(s) to pending`);
+    failUnansweredTurns('应用中断');
     closeInterruptedDocuments();
   } catch (error) {
     log.error('[Cleanup] Failed to clean zombie tasks:', error);

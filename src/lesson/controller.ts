@@ -15,7 +15,7 @@ import { makeSessionCards } from './classCards.ts';
 import { proposeNodes } from './nodeProposer.ts';
 import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, requireOpenSession, requireSession } from './sessions.ts';
-import { type Answered, askTutor, type Decision, isThinking, keepTurn, type LearnerWords } from './teach.ts';
+import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
 
 interface TurnOptions {
   /** The step of the plan that the learner speaks about; the current one when absent. */
@@ -145,10 +145,7 @@ async function openLesson(
 function resumeSession(session: LearningSession, lesson: Lesson): TurnResult {
   if (session.status !== 'active') reopenSession(session.id);
   if (!isPrepared(lesson)) void prepareOrDoWithout(lesson).then(() => prefetchAfter(lesson));
-  return {
-    ...silentResult(requireSession(session.id), lesson),
-    ...(isThinking(session.id) && { isThinking: true }),
-  };
+  return silentResult(requireSession(session.id), lesson);
 }
 
 function silentResult(session: LearningSession, lesson: Lesson): TurnResult {

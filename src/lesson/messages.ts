@@ -6,7 +6,7 @@ import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 
 interface TurnRecord {
-  learner: { answer: string; logId?: number | null; classmateIndices?: readonly number[] };
+  learner: { answer: string; turnId?: string; logId?: number | null; classmateIndices?: readonly number[] };
   /** The tutor's message, with the changes of the map that it has brought. */
   tutor: SessionMessage;
   changes: readonly NodeChange[];
@@ -23,7 +23,7 @@ let lastMarker = 0;
 export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage {
   const { learner, changes, step, stepDone } = record;
   let tutor = record.tutor;
-  appendMessages(sessionId, [], (stored) => {
+  const write = (stored: SessionMessage[]) => {
     const needsSnapshot =
       step !== undefined && !stored.some((message) => message.step === step && message.mindmapSnapshot);
     tutor = {
@@ -39,7 +39,8 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
       ? [{ role: 'user', content: learner.answer, step, llmLogId: learner.logId }]
       : [];
     return [...withAsked(stored, learner.classmateIndices ?? [], step), ...said, tutor];
-  });
+  };
+  appendMessages(sessionId, [], write, learner.turnId);
   return tutor;
 }
 

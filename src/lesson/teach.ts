@@ -31,6 +31,8 @@ import type { TeachingTurn } from './teachingTurn.ts';
 
 export interface LearnerWords {
   answer: string;
+  /** The turn of a page that waits for the answer. */
+  turnId?: string;
   /** The conversation as the learner sees it; the stored one when absent. */
   history?: readonly SessionMessage[] | null;
   /** Classmates' questions that he asks aloud, and where they stand in the conversation. */
@@ -46,11 +48,6 @@ export interface Answered extends TurnInput {
   words: LearnerWords;
   turn: TeachingTurn;
 }
-
-/** The classes whose tutor is thinking, one entry for each question. */
-const thinking: number[] = [];
-
-export const isThinking = (sessionId: number): boolean => thinking.includes(sessionId);
 
 /** Without a step the turn belongs to the current one, or to that of the quiz that the words are about. */
 export async function askTutor(
@@ -83,12 +80,7 @@ export async function askTutor(
     quiz,
     mindmapNodes: session.mindmap_id === null ? [] : listOutline(session.mindmap_id),
   };
-  thinking.push(session.id);
-  try {
-    return { ...input, words, ...(await runTurnWithReask(input)) };
-  } finally {
-    thinking.splice(thinking.indexOf(session.id), 1);
-  }
+  return { ...input, words, ...(await runTurnWithReask(input)) };
 }
 
 /** Classmates' questions that nobody has asked yet stay out, and those of this turn come by themselves. */

@@ -62,6 +62,8 @@ export const LEARNING_TABLES = {
       intermediate_conclusions: `TEXT NOT NULL DEFAULT '[]'`,
       mindmap_id: 'INTEGER REFERENCES mindmaps(id) ON DELETE SET NULL',
       messages: `TEXT NOT NULL DEFAULT '[]'`,
+      // What the learner has said last, until it is answered.
+      unanswered: 'TEXT',
       agent_id: 'INTEGER REFERENCES agents(id) ON DELETE SET NULL',
       created_at: 'INTEGER NOT NULL',
       completed_at: 'INTEGER',

@@ -9,6 +9,7 @@ import {
 import { getCourse, getOrCreateCourse } from '../../db/course/courses.ts';
 import { getSegment } from '../../db/course/segments.ts';
 import {
+  endTurn,
   getSession,
   listSessionHistory,
   listSessions,
@@ -22,6 +23,7 @@ import { answerQuiz } from '../../lesson/paper.ts';
 import { repairTurnMessage } from '../../lesson/repair.ts';
 import { createSession } from '../../lesson/sessions.ts';
 import type { LearnerWords } from '../../lesson/teach.ts';
+import { keepUntilAnswered } from '../../lesson/unanswered.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import type { LearnerTurn } from '../../shared/api/learning.ts';
 import { asText } from '../../shared/looseValues.ts';
@@ -37,6 +39,7 @@ function spoken(result: TurnResult): TurnResult {
 function learnerWords(turn: Partial<LearnerTurn>): LearnerWords {
   return {
     answer: asText(turn.answer),
+    turnId: turn.turn_id,
     history: turn.history,
     classmateIndices: turn.buddy_indices,
     classmateQuestions: turn.buddy_questions,
@@ -82,13 +85,15 @@ export const learningHandlers: ChannelGroup<'learning'> = {
   },
   'learning:sendMessage': async (turn) => {
     yieldToHuman(turn.session_id, stepOf(turn.session_id));
-    return spoken(await sendMessage(turn.session_id, learnerWords(turn)));
+    return spoken(await keepUntilAnswered(turn, () => sendMessage(turn.session_id, learnerWords(turn))));
   },
   'learning:answerQuiz': async (paper) => {
     const { session_id, message_index, picks } = paper;
     yieldToHuman(session_id, stepOf(session_id, message_index));
-    return spoken(await answerQuiz(session_id, message_index, picks, learnerWords(paper)));
+    const handIn = () => answerQuiz(session_id, message_index, picks, learnerWords(paper));
+    return spoken(await keepUntilAnswered(paper, handIn));
   },
+  'learning:takeBackTurn': (id, turnId) => endTurn(id, turnId),
   'learning:completeSession': (id) => {
     yieldToHuman(id);
     completeSession(id);

@@ -5,7 +5,7 @@ import { Choices } from '../ui/Choices.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
 import { useVoiceInput } from '../voice/useVoiceInput.ts';
 import type { LearningController } from './learningSession.ts';
-import { openQuizIndex } from './messages.ts';
+import { blankPaper } from './messages.ts';
 import { canSend, sendNote } from './turn.ts';
 
 interface AnswerBoxProps {
@@ -36,8 +36,8 @@ export function AnswerBox(props: AnswerBoxProps) {
     if (props.onStopAi) return '替身正在上课，要自己发言先点上方的「停止」';
     if (isOver()) return '这节课上完了。还想接着问，就回到课程列表点「重新上课」';
     if (talk().quote) return '针对引用内容提问…';
-    if (talk().doubts.size > 0) return `再补一句，或直接发送这 ${talk().doubts.size} 条疑问`;
-    return openQuizIndex(talk().messages) >= 0
+    if (talk().doubts.length > 0) return `再补一句，或直接发送这 ${talk().doubts.length} 条疑问`;
+    return blankPaper(talk().messages) !== null
       ? '点发送就交上面这份卷子，想补一句话写在这里'
       : '输入你的回答...';
   };

@@ -111,6 +111,8 @@ export function ConversationView(props: ConversationViewProps) {
 
   const waitingFor = () => {
     const { turn } = talk();
+    // The line is down, and nobody here can know how the tutor gets on.
+    if (turn?.failure) return '连接断了，正在重连…';
     if (!opening()) return turn && '思考中...';
     return learningState().lesson?.plan_status === 'ready'
       ? '思考中...'

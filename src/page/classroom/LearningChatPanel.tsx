@@ -38,6 +38,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
 
   makeRoom(scope, isInClass);
   createEffect(() => isInClass() || call.end());
+  createEffect(() => write({ isInCall: call.active() }));
   const hint = createMemo(() => talk().hint);
   createEffect(() => {
     if (!hint()) return;

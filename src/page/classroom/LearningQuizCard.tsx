@@ -9,6 +9,8 @@ interface LearningQuizCardProps {
   answers?: readonly QuizAnswer[];
   /** The tutor is going through it now. */
   isInReview: boolean;
+  /** The send button hands it in. */
+  isNext: boolean;
   /** What is ticked so far, by card. */
   picks: Readonly<Record<number, string>>;
   onPick: (cardId: number, option: string) => void;
@@ -53,7 +55,9 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
           fallback={
             answered() > 0
               ? `已答 ${answered()}/${total()}，点下面的发送交卷，老师当堂讲你答错与没答的那几题`
-              : '一道都没答：点发送就是交白卷，老师会把这一步的考点补讲一遍'
+              : props.isNext
+                ? '一道都没答：点发送就是交白卷，老师会把这一步的考点补讲一遍'
+                : '一道都没答：卷子先留着，选好答案再点发送就交卷'
           }
         >
           <Show when={props.isInReview}>

@@ -8,6 +8,7 @@ import type { Conversation } from './conversation.ts';
 import { LearningQuizCard } from './LearningQuizCard.tsx';
 import type { LearningController } from './learningSession.ts';
 import { isRawTurn } from './messages.ts';
+import { paperToSend } from './turn.ts';
 
 interface MessageProps {
   learning: LearningController;
@@ -26,11 +27,11 @@ export function Message(props: MessageProps) {
   // A message that is taken back is shown for a moment longer.
   const message = createMemo<SessionMessage>((last) => talk().messages[props.index] ?? last!);
   const isTicked = () =>
-    talk().doubts.has(props.index) || talk().turn?.said.doubts.includes(props.index) === true;
+    talk().doubts.includes(props.index) || talk().turn?.said.doubts.includes(props.index) === true;
   const tick = () => {
-    const doubts = new Set(talk().doubts);
-    if (!doubts.delete(props.index)) doubts.add(props.index);
-    write({ doubts });
+    const { doubts } = talk();
+    const others = doubts.filter((index) => index !== props.index);
+    write({ doubts: others.length < doubts.length ? others : [...doubts, props.index] });
   };
 
   return (
@@ -59,6 +60,7 @@ export function Message(props: MessageProps) {
                   questions={quiz().questions}
                   answers={quiz().answers}
                   isInReview={talk().turn?.said.paper === props.index}
+                  isNext={paperToSend(talk()) === props.index}
                   picks={talk().picks}
                   onPick={(cardId, option) => write({ picks: { ...talk().picks, [cardId]: option } })}
                   collected={props.collected}

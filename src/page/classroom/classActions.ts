@@ -33,7 +33,7 @@ export function createClassActions(
 
     begin: (lessonId: number) => beginClass(learning, base()!.id, mindmapId, lessonId),
     goOn: (sessionId: number) =>
-      resumeSession(sessionId).catch((error) => {
+      resumeSession(sessionId, mindmapId).catch((error) => {
         console.error('Failed to resume picked session:', error);
         hint(cleanChannelError(error, '这节课没接上，再点一次试试。'));
       }),

@@ -1,5 +1,4 @@
 /** What the learner can do in a class: speak, hand in a quiz, take back, and have things said again. */
-import { batch } from 'solid-js';
 import type { SessionMessage, TurnResult } from '../../shared/records/learning.ts';
 import { lectureSpeech } from '../slides/playback/lectureSpeech.ts';
 import { cleanChannelError } from '../ui/text.ts';
@@ -7,46 +6,49 @@ import type { Speech } from '../voice/call/speech.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import type { LearningController } from './learningSession.ts';
 import { isOpening, isRawTurn, isTeacherTurn, lectureOf } from './messages.ts';
-import type { Said } from './turn.ts';
+import type { Said, Turn } from './turn.ts';
 
 export function createConversation({ playback }: WorkspaceScope, learning: LearningController) {
-  const { learningState, talk, tell, write, follow, reloadMessages, loading } = learning;
+  const { learningState, talk, tell, write, follow, readClass, untilAnswered, loading } = learning;
   const sessionId = () => learningState().session?.id ?? 0;
   const hint = (text: string) => write({ hint: text });
-  let turns = 0;
 
   /** Sends what lies ready, with words that were typed or spoken. Gives the tutor's answer, or null when there is none. */
   async function ask(spoken?: string): Promise<SessionMessage | null> {
     playback.unlockVoice();
     if (loading() || !learningState().session) return null;
-    const turn = ++turns;
-    tell({ type: 'sent', turn, spoken });
-    if (!talk().turn) return null;
+    const id = String(Date.now() + Math.random());
+    tell({ type: 'sent', turn: id, spoken });
     await learning.flushBuddyQuestions();
-    const isWanted = () => talk().turn?.id === turn;
-    if (isWanted()) await reloadMessages();
-    tell({ type: 'ready', turn });
-    if (!isWanted()) return null;
-    let reason = '';
-    const result = await put(talk().turn!.said).catch((error) => {
-      console.error('Failed to send message:', error);
-      reason = cleanChannelError(error);
-      return null;
-    });
-    if (!result && isWanted()) await reloadMessages();
-    if (!isWanted()) return null;
-    batch(() => {
-      if (result) learning.takeIn(result);
-      tell(result ? { type: 'answered', turn, result } : { type: 'failed', turn, reason });
-    });
+    tell({ type: 'ready', turn: id });
+    const { turn } = talk();
+    if (turn?.id !== id) return null;
+    void put(turn);
+    // It stands in the class long before the call ends, which goes on to make a quiz.
+    const answer = await untilAnswered(turn);
     learning.requestBuddyQuestions();
-    return result?.reply ?? null;
+    return answer;
   }
 
-  function put({ answer, doubts, teachMode, paper, picks }: Said): Promise<TurnResult> {
+  async function put({ id, said }: Turn): Promise<void> {
+    const isCurrent = follow();
+    let failure: string | undefined;
+    try {
+      const result = await call(id, said);
+      if (isCurrent()) learning.takeIn(result);
+    } catch (error) {
+      console.error('Failed to send message:', error);
+      failure = cleanChannelError(error);
+    }
+    tell({ type: 'settled', turn: id, failure });
+    if (isCurrent() && talk().turn?.id === id) await readClass();
+  }
+
+  function call(turn_id: string, { answer, doubts, teachMode, paper, picks }: Said): Promise<TurnResult> {
     const { messages } = talk();
     const words = {
       session_id: sessionId(),
+      turn_id,
       answer,
       teach_mode: teachMode,
       ...(doubts.length > 0 && {
@@ -54,11 +56,9 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
         buddy_questions: doubts.map((index) => messages[index]!.content),
       }),
     };
-    if (paper === null) return desktopAPI.learning.sendMessage(words);
-    const result = desktopAPI.learning.answerQuiz({ ...words, message_index: paper, picks });
-    // The marks are there at once; the tutor takes a while to go through them.
-    void reloadMessages();
-    return result;
+    return paper === null
+      ? desktopAPI.learning.sendMessage(words)
+      : desktopAPI.learning.answerQuiz({ ...words, message_index: paper, picks });
   }
 
   async function recall(index: number): Promise<void> {
@@ -66,14 +66,15 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
     const isCurrent = follow();
     const chosen = talk().messages[index];
     await learning.flushBuddyQuestions();
-    const messages = await reloadMessages();
+    await readClass();
+    const { messages } = talk();
     if (!isCurrent() || messages[index]?.content !== chosen?.content) return;
     playback.stop();
     try {
       // The host cuts its own list, which has more to each message than the answer to a turn tells.
       const from = index === 1 && isOpening(messages, 0) ? 0 : index;
-      const session = await desktopAPI.learning.recallMessage(sessionId(), null, from);
-      if (session && isCurrent()) tell({ type: 'read', messages: session.messages });
+      await desktopAPI.learning.recallMessage(sessionId(), null, from);
+      await readClass();
     } catch (error) {
       console.error('Failed to recall message:', error);
     }
@@ -85,7 +86,7 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
       const repaired = await desktopAPI.learning.repairTurnMessage(sessionId(), index);
       if (!isCurrent()) return;
       if ('error' in repaired) return hint(repaired.error);
-      tell({ type: 'read', messages: talk().messages.with(index, repaired.message) });
+      await readClass();
       if (repaired.appliedNodeChanges.length > 0) learning.turnUndo.record(sessionId(), repaired.message);
     } catch (error) {
       console.error('Failed to repair turn message:', error);
@@ -124,8 +125,9 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
 
     /** The host goes on with the turn; what it brings is there the next time the class is read. */
     async cancel(): Promise<void> {
+      const { turn } = talk();
       tell({ type: 'cancelled' });
-      await reloadMessages();
+      if (turn) await desktopAPI.learning.takeBackTurn(sessionId(), turn.id).catch(() => {});
     },
 
     /** What is said in a voice call. The answer is the lecture that it brings. */

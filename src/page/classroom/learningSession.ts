@@ -1,5 +1,6 @@
 /** The class on an open map: which lesson is taught, and what is said. It lives as long as the map is open. */
 import { batch, createSignal } from 'solid-js';
+import { createQueue } from '../../shared/queue.ts';
 import type {
   LearningSession,
   Lesson,
@@ -10,7 +11,7 @@ import type {
 import { preferredAgentId } from '../panel/agents.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import { lectureOf } from './messages.ts';
-import { NOTHING_SAID, next, type Talk, type TalkEvent } from './turn.ts';
+import { createTalk } from './talkStore.ts';
 import { createTurnUndo } from './turnUndo.ts';
 
 type TaughtLesson = Pick<Lesson, 'id' | 'order_index' | 'title' | 'plan_status'>;
@@ -39,16 +40,11 @@ export function useLearningSession(scope: WorkspaceScope): LearningController {
 function createLearningSession(scope: WorkspaceScope) {
   const { playback } = scope;
   const [learningState, setLearningState] = createSignal(NO_CLASS);
-  const [talk, setTalk] = createSignal(NOTHING_SAID);
+  const { talk, tell, write, untilAnswered, ...said } = createTalk();
   const [opening, setOpening] = createSignal(false);
   const turnUndo = createTurnUndo(scope);
   /** Every start and every end of a class begins a new one: what was asked before then changes nothing. */
   let visit = 0;
-
-  const tell = (event: TalkEvent) => void setTalk((before) => next(before, event));
-  /** Sets what the learner has written and ticked, and what he is told. */
-  const write = (part: Partial<Omit<Talk, 'messages' | 'turn'>>) =>
-    void setTalk((before) => ({ ...before, ...part }));
 
   function follow(): () => boolean {
     const own = visit;
@@ -63,24 +59,60 @@ function createLearningSession(scope: WorkspaceScope) {
       setBuddyThinking(false);
       setOpening(false);
       setLearningState(NO_CLASS);
-      tell({ type: 'left' });
+      said.leave();
     });
   }
 
   /** What a turn has brought besides words. */
-  function takeIn({ session, reply, lesson, segment }: TurnResult): void {
+  function takeIn({ lesson, segment }: Pick<TurnResult, 'lesson' | 'segment'>): void {
     setLearningState((before) => ({
-      session,
+      ...before,
       lesson: lesson ?? before.lesson,
       segment: segment ?? before.segment,
     }));
-    if (reply) turnUndo.record(session.id, reply);
   }
 
   /** Lets the lecture of an answer follow it. */
   function present(reply: SessionMessage): void {
     const { changes, text, source, script } = lectureOf(reply);
     playback.request(changes, text, source, null, script);
+  }
+
+  // Reading the class
+
+  const inTurn = createQueue();
+  let nextReading: Promise<void> | null = null;
+
+  /** Brings the conversation up to date with the host. Whoever asks while it is being read shares the next reading. */
+  function readClass(): Promise<void> {
+    nextReading ??= inTurn(async () => {
+      nextReading = null;
+      const id = learningState().session?.id;
+      if (id === undefined) return;
+      const isCurrent = follow();
+      const held = await desktopAPI.learning.getSession(id);
+      if (!isCurrent()) return;
+      if (!held) {
+        resetLearningState();
+        return write({ hint: '这节课的记录找不到了' });
+      }
+      const known = talk().messages.length;
+      await show(held);
+      for (const message of held.messages.slice(known)) {
+        if (message.nodeChanges) turnUndo.record(id, message);
+      }
+    }).catch((error) => console.error('Failed to read the class:', error));
+    return nextReading;
+  }
+
+  async function show(session: LearningSession): Promise<void> {
+    batch(() => {
+      setLearningState((before) => ({ ...before, session }));
+      tell({ type: 'read', held: session });
+    });
+    const { id, failure } = session.unanswered ?? {};
+    // Words that are back in their box need no keeping.
+    if (id && failure != null) await desktopAPI.learning.takeBackTurn(session.id, id);
   }
 
   // Opening a class
@@ -101,21 +133,25 @@ function createLearningSession(scope: WorkspaceScope) {
       if (!isCurrent()) return;
       const lesson = lessons.find(({ id }) => id === session.current_lesson_id) ?? null;
       playback.setSpeakingAgent(session.agent_id);
-      setLearningState({ session, lesson, segment: null });
+      const left = batch(() => {
+        setLearningState({ session, lesson, segment: null });
+        return said.enter(session);
+      });
       // One in which the tutor has never come to speak is no class to go on with.
       const resume = session.messages.length > 0;
       const result = await desktopAPI.learning.startSession(session.id, { resume });
       if (!result.lesson) throw new Error(result.reply?.content);
-      const { messages } = resume ? result.session : (await desktopAPI.learning.getSession(session.id))!;
       if (!isCurrent()) return;
-      batch(() => {
-        setOpening(false);
-        tell({ type: 'read', messages });
-        takeIn(result);
-      });
-      if (result.isThinking) write({ hint: '老师正在回答，答好就出现在这里。' });
-      turnUndo.restore(session.id, messages);
-      if (result.reply) present(result.reply);
+      takeIn(result);
+      await readClass();
+      if (!isCurrent()) return;
+      setOpening(false);
+      turnUndo.restore(session.id, talk().messages);
+      // The answer may have come while the learner was away.
+      const turn = left ?? talk().turn;
+      const answer = turn ? await untilAnswered(turn) : result.reply;
+      if (!isCurrent()) return;
+      if (answer) present(answer);
       requestBuddyQuestions();
     } catch (error) {
       if (isCurrent()) resetLearningState();
@@ -149,17 +185,7 @@ function createLearningSession(scope: WorkspaceScope) {
     setBuddyThinking(true);
     asking = desktopAPI.learning
       .buddyAsk(session.id)
-      .then(
-        (questions) => {
-          if (!isCurrent()) return;
-          const { messages } = talk();
-          // A reload may have brought them already.
-          const isNew = ({ content }: SessionMessage) =>
-            !messages.some((message) => message.role === 'buddy' && message.content === content);
-          tell({ type: 'read', messages: [...messages, ...questions.filter(isNew)] });
-        },
-        (error) => console.error('Failed to ask study buddy:', error),
-      )
+      .then(readClass, (error) => console.error('Failed to ask study buddy:', error))
       .then(() => {
         if (!isCurrent()) return;
         asking = null;
@@ -172,6 +198,7 @@ function createLearningSession(scope: WorkspaceScope) {
     talk,
     write,
     tell,
+    untilAnswered,
     follow,
     takeIn,
     present,
@@ -180,28 +207,15 @@ function createLearningSession(scope: WorkspaceScope) {
     loading: () => opening() || talk().turn !== null,
 
     startLearning,
-    resumeSession: (sessionId: number) => enter(() => desktopAPI.learning.getSession(sessionId)),
+    /** Wherever the class was held before: what is taught from now on comes onto this map. */
+    resumeSession: (sessionId: number, mindmapId: number) =>
+      enter(() => desktopAPI.learning.updateSessionMindmap(sessionId, mindmapId)),
     resetLearningState,
+    readClass,
 
     buddyThinking,
     requestBuddyQuestions,
     /** Ends when the classmate has nothing more to say. */
     flushBuddyQuestions: async () => void (await asking),
-
-    /** Brings the conversation up to date with the host, and gives it. */
-    async reloadMessages(): Promise<Talk['messages']> {
-      const { session } = learningState();
-      const isCurrent = follow();
-      try {
-        const stored = session && (await desktopAPI.learning.getSession(session.id));
-        if (stored && isCurrent()) {
-          setLearningState((before) => ({ ...before, session: stored }));
-          tell({ type: 'read', messages: stored.messages });
-        }
-      } catch (error) {
-        console.error('Failed to reload session messages:', error);
-      }
-      return talk().messages;
-    },
   };
 }

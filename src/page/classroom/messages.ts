@@ -22,9 +22,14 @@ export function isOpening(messages: Messages, index: number): boolean {
   return index === 0 && role === 'user' && content === '开始上课';
 }
 
-/** The place of the quiz that waits for its answers, or -1. */
-export function openQuizIndex(messages: Messages): number {
-  return messages.findLastIndex((message) => isQuiz(message) && !message.quiz!.answers?.length);
+/** It waits for its answers. */
+export const isOpenQuiz = (message: SessionMessage) => isQuiz(message) && !message.quiz!.answers?.length;
+
+/** The place of the quiz that is handed in blank when nothing else is said: the newest, while the class is still at its step. */
+export function blankPaper(messages: Messages): number | null {
+  const newest = messages.findLastIndex(isQuiz);
+  const isInFront = newest >= 0 && messages[newest]!.step === lastMessageStep(messages);
+  return isInFront && isOpenQuiz(messages[newest]!) ? newest : null;
 }
 
 /** The classmates' questions that the learner can still ask aloud, by place. */
@@ -51,8 +56,10 @@ export function stepLabels(names: readonly string[], messages: Messages): string
   return Array.from({ length: count }, (_, index) => names[index] || `第 ${index + 1} 段`);
 }
 
+/** The step at which the class is. Quizzes and classmates' questions may come when it has gone on already. */
 export function lastMessageStep(messages: Messages): number | null {
-  return messages.findLast(({ step }) => step !== undefined)?.step ?? null;
+  const isSaid = ({ role, quiz }: SessionMessage) => role !== 'buddy' && !quiz;
+  return messages.findLast((message) => message.step !== undefined && isSaid(message))?.step ?? null;
 }
 
 export function stepsDone(messages: Messages): Set<number> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { SessionMessage, TurnResult } from '../../shared/records/learning.ts';
+import type { SessionMessage, UnansweredTurn } from '../../shared/records/learning.ts';
 import { canSend, NOTHING_SAID, next, sendNote, type Talk, type TalkEvent } from './turn.ts';
 
 const tutor = (content: string): SessionMessage => ({ role: 'assistant', content, step: 0 });
@@ -22,15 +22,26 @@ const answers = [1, 2, 3].map((card_id) => ({ card_id, picked: '', expected: '�
 const markedQuiz: SessionMessage = { ...quiz, quiz: { ...quiz.quiz!, answers } };
 
 const lesson = [tutor('叶子是绿的。'), doubt('为什么？'), doubt('一直都是？')];
-const result = (fields: Partial<TurnResult> = {}) => ({ reply: tutor('答。'), ...fields }) as TurnResult;
-
 const talk = (fields: Partial<Talk>): Talk => ({ ...NOTHING_SAID, messages: lesson, ...fields });
 const after = (start: Partial<Talk>, ...events: TalkEvent[]) => events.reduce(next, talk(start));
-const sent: TalkEvent = { type: 'sent', turn: 1 };
-const ready: TalkEvent = { type: 'ready', turn: 1 };
-const failed: TalkEvent = { type: 'failed', turn: 1, reason: '' };
-const answered: TalkEvent = { type: 'answered', turn: 1, result: result() };
-const read = (...messages: SessionMessage[]): TalkEvent => ({ type: 'read', messages });
+const sent: TalkEvent = { type: 'sent', turn: 'a' };
+const ready: TalkEvent = { type: 'ready', turn: 'a' };
+const settled = (failure?: string): TalkEvent => ({ type: 'settled', turn: 'a', failure });
+const read = (messages: SessionMessage[], unanswered: Partial<UnansweredTurn> | null = null): TalkEvent => ({
+  type: 'read',
+  held: { messages, unanswered: unanswered && { ...thinking, ...unanswered } },
+});
+const said = (content: string): SessionMessage => ({ role: 'user', content, step: 0 });
+/** As the host keeps it. */
+const thinking: UnansweredTurn = {
+  id: 'a',
+  answer: '乙',
+  doubts: [],
+  teachMode: 'explain',
+  paper: null,
+  failure: null,
+};
+const nextStep = { ...tutor('接下来解决一个问题。'), step: 1 };
 
 it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   // What is sent
@@ -49,112 +60,155 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   ],
   [
     'classmates’ questions alone, in their order',
-    { doubts: new Set([2, 1]) },
+    { doubts: [2, 1] },
     [sent, ready],
-    { turn: { stage: 'asked', said: { answer: '', doubts: [1, 2] } } },
+    { turn: { said: { answer: '', doubts: [1, 2] } } },
   ],
   [
     'no question that has been asked meanwhile',
-    { doubts: new Set([1]) },
-    [sent, read(lesson[0]!, { ...lesson[1]!, asked: true }), ready],
+    { doubts: [1] },
+    [sent, read([lesson[0]!, { ...lesson[1]!, asked: true }]), ready],
     { turn: null },
   ],
   [
-    'a quiz on which nothing is ticked',
-    { messages: [quiz] },
+    'a quiz on which nothing is ticked, when there is nothing else to say',
+    { messages: [tutor('完。'), quiz] },
     [sent, ready],
-    { turn: { said: { paper: 0, picks: [] } } },
+    { turn: { said: { paper: 1, picks: [] } } },
+  ],
+  [
+    'words in the middle of a quiz, which stays open',
+    { messages: [tutor('完。'), quiz], draft: '先讲第一题' },
+    [sent, ready],
+    { turn: { said: { answer: '先讲第一题', paper: null } } },
+  ],
+  [
+    'words with a quiz that is ticked, also when the class has gone on',
+    { messages: [tutor('完。'), quiz, nextStep], draft: '难', picks: { 2: '对' } },
+    [sent, ready],
+    { turn: { said: { answer: '难', paper: 1, picks: [{ card_id: 2, picked: '对' }] } } },
+  ],
+  [
+    'no blank paper that the class has left behind',
+    { messages: [tutor('完。'), quiz, nextStep] },
+    [sent],
+    { turn: null },
+  ],
+  [
+    'nor one below another that was handed in',
+    { messages: [tutor('完。'), quiz, markedQuiz] },
+    [sent],
+    { turn: null },
   ],
   [
     'no quiz that has come while the words were held',
     { draft: '懂了' },
-    [sent, read(...lesson, quiz), ready],
+    [sent, read([...lesson, quiz]), ready],
     { turn: { stage: 'asked', from: 4, said: { paper: null } } },
   ],
   [
-    'spoken words without a blank paper, and not what was typed',
-    { messages: [quiz], draft: '半句' },
-    [{ type: 'sent', turn: 1, spoken: '等一下' }],
-    { draft: '半句', turn: { said: { answer: '等一下', paper: null } } },
+    'spoken words, and not what was typed',
+    { draft: '半句' },
+    [{ type: 'sent', turn: 'a', spoken: '等一下' }],
+    { draft: '半句', turn: { said: { answer: '等一下' } } },
   ],
 
   // What comes back
   [
-    'the answer, after the words that it answers',
-    { draft: '懂了', doubts: new Set([1]) },
-    [sent, ready, answered],
-    {
-      turn: null,
-      messages: [
-        lesson[0],
-        { ...lesson[1], asked: true },
-        lesson[2],
-        { role: 'user', content: '懂了', step: 0 },
-        tutor('答。'),
-      ],
-    },
+    'the answer, while the call still goes on to make a quiz',
+    { draft: '乙' },
+    [sent, ready, read([...lesson, said('乙'), tutor('答。')])],
+    { turn: null, draft: '', messages: [{}, {}, {}, said('乙'), tutor('答。')] },
   ],
   [
     'the marks at once, and the review after them',
     { messages: [quiz], picks: { 1: '错' } },
-    [sent, ready, read(markedQuiz), { type: 'answered', turn: 1, result: result({ answers }) }],
-    { picks: {}, messages: [{ quiz: { answers } }, tutor('答。')] },
+    [sent, ready, read([markedQuiz], { paper: 0 })],
+    { turn: { id: 'a' }, messages: [{ quiz: { answers } }] },
   ],
   [
-    'no review of a quiz whose cards are gone: the words stay to be said',
-    { messages: [quiz], draft: '难' },
-    [
-      sent,
-      ready,
-      { type: 'answered', turn: 1, result: { reply: null, answers: [] } as unknown as TurnResult },
-    ],
-    { draft: '难', messages: [{ content: '', quiz: { questions: [] } }] },
+    'the review of a quiz, whose ticks are of no more use',
+    { messages: [quiz], picks: { 1: '错' } },
+    [sent, ready, read([markedQuiz, tutor('答。')])],
+    { turn: null, picks: {} },
+  ],
+  [
+    'nothing, as long as the host may not have heard of it',
+    { draft: '乙' },
+    [sent, ready, read(lesson)],
+    { turn: { stage: 'asked' }, draft: '' },
   ],
 
   // What goes wrong
   [
     'a failure gives the words back',
-    { quote: '甲', draft: '乙', doubts: new Set([1]) },
-    [sent, ready, failed],
-    { turn: null, draft: '> 甲\n\n乙', doubts: new Set([1]), hint: /^老师这一回合没接上/ },
+    { quote: '甲', draft: '乙', doubts: [1] },
+    [sent, ready, settled('没配置'), read(lesson)],
+    { turn: null, draft: '> 甲\n\n乙', doubts: [1], hint: /^老师这一回合没接上.*原因：没配置$/ },
   ],
   [
-    'an answer that was lost on the way is there all the same',
+    'a break of the line does not, while the tutor goes on',
     { draft: '乙' },
-    [sent, ready, read(...lesson, { role: 'user', content: '乙' }, tutor('答。')), failed],
+    [sent, ready, settled('断了'), read(lesson, {})],
+    { turn: { stage: 'kept', failure: undefined }, draft: '', hint: '' },
+  ],
+  [
+    'nor when his answer has come meanwhile',
+    { draft: '乙' },
+    [sent, ready, settled('断了'), read([...lesson, said('乙'), tutor('答。')])],
     { turn: null, draft: '', hint: '' },
+  ],
+  [
+    'a voice call has no box for them',
+    { isInCall: true, draft: '半句' },
+    [{ type: 'sent', turn: 'a', spoken: '乙' }, ready, settled('断了'), read(lesson)],
+    { turn: null, draft: '半句', hint: '这一句没送到，请再说一遍。原因：断了' },
   ],
   [
     'a quiz that was not taken in keeps its ticks',
     { messages: [quiz], picks: { 1: '对' } },
-    [sent, ready, failed],
+    [sent, ready, settled(), read([quiz])],
     { picks: { 1: '对' }, hint: '交卷没成功，再点一次发送。' },
   ],
   [
     'a quiz that was taken in says so, though nobody goes through it',
-    { messages: [quiz] },
-    [sent, ready, read(markedQuiz), failed],
+    { messages: [quiz], picks: { 1: '对' } },
+    [sent, ready, read([markedQuiz], { paper: 0, failure: '' })],
     { hint: '卷子已经交上了，老师的讲评没接上；发一句话，老师就接着讲。' },
   ],
   [
-    'a turn that was given up changes nothing any more',
+    'a turn that was given up gives its words back at once, and leaves the next one alone',
     { draft: '甲' },
-    [sent, ready, { type: 'cancelled' }, answered],
-    { turn: null, draft: '甲', messages: lesson, hint: /^不等这一回合了/ },
+    [sent, ready, { type: 'cancelled' }, { type: 'sent', turn: 'b' }, settled('断了'), read(lesson)],
+    { turn: { id: 'b', stage: 'held', said: { answer: '甲' } } },
   ],
   [
-    'nor does it touch the next one',
+    'words that are answered after all leave the box',
     { draft: '甲' },
-    [sent, ready, { type: 'cancelled' }, { type: 'sent', turn: 2 }, answered, failed],
-    { turn: { id: 2, stage: 'held' } },
+    [sent, ready, { type: 'cancelled' }, read([...lesson, said('甲'), tutor('答。')])],
+    { turn: null, draft: '' },
+  ],
+
+  // Other pages, and this one when it comes back
+  ['a turn of another device is waited for', {}, [read(lesson, {})], { turn: { said: { answer: '乙' } } }],
+  [
+    'and when it fails its words come here too',
+    { draft: '半句' },
+    [read(lesson, {}), read(lesson)],
+    { turn: null, draft: '乙\n半句', hint: /^老师这一回合没接上/ },
   ],
   [
-    'a class that is left gives back what nobody has heard',
-    { draft: '甲', doubts: new Set([1]) },
-    [sent, { type: 'left' }, ready],
-    { turn: null, draft: '甲', doubts: new Set(), messages: [] },
+    'as those of one that nobody has seen fail',
+    {},
+    [read(lesson, { failure: '应用中断' })],
+    { turn: null, draft: '乙', hint: /原因：应用中断$/ },
   ],
-  ['but not what the tutor has', { draft: '甲' }, [sent, ready, { type: 'left' }], { draft: '' }],
+  [
+    'what is sent from another device lies here no longer',
+    { draft: '乙\n半句' },
+    [read(lesson, {})],
+    { draft: '半句' },
+  ],
 ])('%s', (_, start, events, expected) => {
   const { hint, ...rest } = expected as { hint?: string | RegExp };
   const end = after(start, ...events);
@@ -162,21 +216,34 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   if (hint !== undefined) expect(end.hint).toMatch(hint === '' ? /^$/ : hint);
 });
 
+it('finds what was written before the page was loaded again, and waits for what was sent', () => {
+  const written = after({ draft: '乙' }, sent, ready);
+  const entered: TalkEvent = { type: 'entered', messages: lesson, written };
+  expect(next(NOTHING_SAID, entered)).toMatchObject({ messages: lesson, turn: { id: 'a', stage: 'kept' } });
+  expect(after({}, entered, read(lesson)).draft).toBe('乙');
+  expect(after({}, entered, read([...lesson, said('乙'), tutor('答。')]))).toMatchObject({
+    turn: null,
+    draft: '',
+  });
+});
+
 it.each([
   [{}, ''],
-  [{ doubts: new Set([1, 2]) }, '点发送：带上 2 条疑问'],
-  [{ messages: [quiz] }, '点发送：交白卷（共 3 题）'],
+  [{ doubts: [1, 2] }, '点发送：带上 2 条疑问'],
+  [{ messages: [tutor('完。'), quiz] }, '点发送：交白卷（共 3 题）'],
+  [{ messages: [tutor('完。'), quiz], draft: '等等' }, '点发送：只发这句话，卷子先留着'],
+  [{ messages: [tutor('完。'), quiz, nextStep], draft: '继续' }, ''],
   [
-    { messages: [quiz, lesson[1]!], picks: { 1: '对', 9: '错' }, doubts: new Set([1]) },
+    { messages: [quiz, lesson[1]!], picks: { 1: '对', 9: '错' }, doubts: [1] },
     '点发送：带上 1 条疑问 · 交卷 1/3',
   ],
 ])('tells what goes along: %j', (start, note) => {
   expect(sendNote(talk(start))).toBe(note);
-  expect(canSend(talk(start))).toBe(note !== '');
+  expect(canSend(talk(start))).toBe(note !== '' || 'draft' in start);
 });
 
 it('keeps the messages that have not changed', () => {
-  const { messages } = after({}, read(...structuredClone(lesson), quiz));
+  const { messages } = after({}, read([...structuredClone(lesson), quiz]));
   expect(messages[0]).toBe(lesson[0]);
   expect(messages).toHaveLength(4);
 });

@@ -3,12 +3,20 @@
  * has been said. `next` is the whole story; nothing here waits or calls.
  *
  *   resting ──sent──▶ held ──ready──▶ asked ──answered──▶ resting
+ *                                       └──settled──▶ kept ──┘
  *
- * While a turn is held the classmate may still speak. Taken back, failed or left behind, its words return to the text box.
+ * While a turn is held the classmate may still speak. Whether it is answered is read from the class itself. Once the call
+ * that has brought it to the host is over, or when the page has come to it later, the class has the last word: a turn that
+ * is neither answered nor thought about there returns to the text box.
  */
-import { renderQuizTranscript } from '../../shared/quiz.ts';
-import type { QuizPick, SessionMessage, TeachMode, TurnResult } from '../../shared/records/learning.ts';
-import { openQuizIndex, unaskedDoubts } from './messages.ts';
+import type {
+  LearningSession,
+  QuizPick,
+  SessionMessage,
+  TeachMode,
+  UnansweredTurn,
+} from '../../shared/records/learning.ts';
+import { blankPaper, isOpenQuiz, isTeacherTurn, unaskedDoubts } from './messages.ts';
 
 export interface Talk {
   /** As the host has them, to the last: a message's place is its name. */
@@ -17,52 +25,58 @@ export interface Talk {
   /** From the source, to be asked about. */
   quote: string;
   /** The classmate's questions that the learner asks too, by place. */
-  doubts: ReadonlySet<number>;
-  /** What is ticked in the open quiz, by card. */
+  doubts: readonly number[];
+  /** What is ticked in open quizzes, by card. */
   picks: Readonly<Record<number, string>>;
   teachMode: TeachMode;
   turn: Turn | null;
+  /** He speaks: there is no text box that could take words back. */
+  isInCall: boolean;
   /** One sentence on what has just happened. */
   hint: string;
 }
 
+/** All of it that would be lost with the page. */
+export type Written = Pick<Talk, 'draft' | 'quote' | 'doubts' | 'picks' | 'teachMode' | 'turn'>;
+
 export interface Turn {
-  id: number;
-  stage: 'held' | 'asked';
+  id: string;
+  stage: 'held' | 'asked' | 'kept';
   said: Said;
   /** How much had been said when the tutor was asked. */
   from: number;
+  /** Why the call has failed, if it has. */
+  failure?: string;
 }
 
-export interface Said {
-  answer: string;
-  doubts: number[];
-  teachMode: TeachMode;
-  /** The quiz that is handed in, by its place. */
-  paper: number | null;
+export interface Said extends Omit<UnansweredTurn, 'id' | 'failure'> {
   picks: QuizPick[];
 }
 
+type Class = Pick<LearningSession, 'messages' | 'unanswered'>;
+
 export type TalkEvent =
-  | { type: 'sent'; turn: number; spoken?: string }
-  /** The classmate has spoken, and the conversation is up to date. */
-  | { type: 'ready'; turn: number }
-  | { type: 'answered'; turn: number; result: TurnResult }
-  /** The conversation has been read again since. */
-  | { type: 'failed'; turn: number; reason: string }
-  | { type: 'cancelled' }
-  /** The learner has gone, or come to another class. */
+  /** The learner comes to a class, or back to it. */
+  | { type: 'entered'; messages: Talk['messages']; written: Written | null }
   | { type: 'left' }
-  | { type: 'read'; messages: Talk['messages'] };
+  /** The class has been read again. */
+  | { type: 'read'; held: Class }
+  | { type: 'sent'; turn: string; spoken?: string }
+  /** The classmate has spoken. */
+  | { type: 'ready'; turn: string }
+  /** The call is over. The class tells what has come of it. */
+  | { type: 'settled'; turn: string; failure?: string }
+  | { type: 'cancelled' };
 
 export const NOTHING_SAID: Talk = {
   messages: [],
   draft: '',
   quote: '',
-  doubts: new Set(),
+  doubts: [],
   picks: {},
   teachMode: 'explain',
   turn: null,
+  isInCall: false,
   hint: '',
 };
 
@@ -71,77 +85,70 @@ export function next(talk: Talk, event: TalkEvent): Talk {
   // What a turn that was given up still brings changes nothing.
   if ('turn' in event && event.type !== 'sent' && event.turn !== turn?.id) return talk;
   switch (event.type) {
+    case 'entered':
+      return enter(talk, event.messages, event.written);
+    case 'left':
+      return { ...NOTHING_SAID, teachMode: talk.teachMode };
+    case 'read':
+      return read(withMessages(talk, event.held.messages), event.held);
     case 'sent':
       return send(talk, event);
     case 'ready':
       return ask(talk, turn!);
-    case 'answered':
-      return hear(talk, turn!, event.result);
-    case 'failed':
-      return takeInFailure(talk, turn!, event.reason);
+    case 'settled':
+      return { ...talk, turn: { ...turn!, stage: 'kept', failure: event.failure } };
     case 'cancelled':
       if (!turn) return talk;
       return {
         ...takeBack(talk, turn),
-        hint: '不等这一回合了。要说的话已放回输入框，再点一次发送就重新问。',
+        hint: talk.isInCall
+          ? '不等这一回合了，要说的话请再说一遍。'
+          : '不等这一回合了。要说的话已放回输入框，再点一次发送就重新问。',
       };
-    case 'left': {
-      const { draft, quote, teachMode } = turn?.stage === 'held' ? takeBack(talk, turn) : talk;
-      return { ...NOTHING_SAID, draft, quote, teachMode };
-    }
-    case 'read':
-      return withMessages(talk, event.messages);
   }
 }
 
-/** Messages that are the same stay the same objects, and are not drawn again. */
-function withMessages(talk: Talk, messages: Talk['messages']): Talk {
-  const isKept = (message: SessionMessage, index: number) =>
-    JSON.stringify(message) === JSON.stringify(talk.messages[index]);
-  return {
-    ...talk,
-    messages: messages.map((message, index) => (isKept(message, index) ? talk.messages[index]! : message)),
-  };
+function enter({ teachMode }: Talk, messages: Talk['messages'], written: Written | null): Talk {
+  const turn: Turn | null = written?.turn ? { ...written.turn, stage: 'kept' } : null;
+  return { ...NOTHING_SAID, teachMode, ...written, turn, messages };
 }
 
 // What is sent
 
 function send(talk: Talk, { turn: id, spoken }: TalkEvent & { type: 'sent' }): Talk {
-  const said = spoken === undefined ? wordsOf(talk) : spokenWords(talk, spoken);
+  const said = wordsOf(spoken === undefined ? talk : { ...talk, draft: spoken });
   if (talk.turn || !hasWords(said)) return talk;
   const turn: Turn = { id, stage: 'held', said, from: talk.messages.length };
   const draft = spoken === undefined ? '' : talk.draft;
-  return { ...talk, draft, quote: '', doubts: new Set(), turn, hint: '' };
-}
-
-/** In a call nobody sees what the send button would take along: no blank paper goes with it. */
-function spokenWords(talk: Talk, spoken: string): Said {
-  const said = wordsOf({ ...talk, draft: spoken });
-  return said.picks.length > 0 ? said : { ...said, paper: null };
+  return { ...talk, draft, quote: '', doubts: [], turn, hint: '' };
 }
 
 function ask(talk: Talk, turn: Turn): Talk {
-  const { messages } = talk;
-  const { paper, doubts } = turn.said;
-  const askable = unaskedDoubts(messages);
+  const askable = unaskedDoubts(talk.messages);
+  const { doubts, paper } = turn.said;
+  const isStillOpen = paper !== null && isOpenQuiz(talk.messages[paper]!);
   const said = {
     ...turn.said,
-    // A quiz that the learner has not seen yet is not handed in for him.
-    paper: paper === openQuizIndex(messages) ? paper : null,
     doubts: doubts.filter((index) => askable.includes(index)),
+    paper: isStillOpen ? paper : null,
   };
-  return { ...talk, turn: hasWords(said) ? { ...turn, said, stage: 'asked', from: messages.length } : null };
+  const from = talk.messages.length;
+  return { ...talk, turn: hasWords(said) ? { ...turn, said, stage: 'asked', from } : null };
 }
 
-function wordsOf({ messages, draft, quote, doubts, picks, teachMode }: Talk): Said {
+function wordsOf(talk: Talk): Said {
+  const { draft, quote, doubts, teachMode } = talk;
   const quoted = quote ? quote.replace(/^/gm, '> ') : '';
-  const paper = openQuizIndex(messages);
+  const answer = [quoted, draft.trim()].filter(Boolean).join('\n\n');
+  const ticked = talk.messages.findLastIndex((message) => picksIn(message, talk.picks).length > 0);
+  const paper = ticked >= 0 ? ticked : blankPaper(talk.messages);
   return {
-    answer: [quoted, draft.trim()].filter(Boolean).join('\n\n'),
-    doubts: [...doubts].toSorted((a, b) => a - b),
+    answer,
+    doubts: doubts.toSorted((a, b) => a - b),
     teachMode,
-    paper: paper < 0 ? null : paper,
-    picks: paper < 0 ? [] : pickedAnswers(messages[paper]!, picks),
+    // Whoever asks something in the middle of a quiz hands in no blank paper with it.
+    paper: ticked < 0 && answer ? null : paper,
+    picks: ticked < 0 ? [] : picksIn(talk.messages[ticked]!, talk.picks),
   };
 }
 
@@ -149,64 +156,95 @@ const hasWords = ({ answer, doubts, paper }: Said) => answer !== '' || doubts.le
 
 export const canSend = (talk: Talk) => hasWords(wordsOf(talk));
 
-function pickedAnswers({ quiz }: SessionMessage, picks: Talk['picks']): QuizPick[] {
-  return quiz!.questions.flatMap(({ card_id }) => {
+/** The quiz that the send button would hand in now, by its place. */
+export const paperToSend = (talk: Talk) => wordsOf(talk).paper;
+
+function picksIn(message: SessionMessage, picks: Talk['picks']): QuizPick[] {
+  if (!isOpenQuiz(message)) return [];
+  return message.quiz!.questions.flatMap(({ card_id }) => {
     const picked = picks[card_id];
     return picked?.trim() ? { card_id, picked } : [];
   });
 }
 
-/** What the send button would take along besides the text. */
+/** What the send button would take along besides the text, or leave where it is. */
 export function sendNote(talk: Talk): string {
   const { doubts, paper, picks } = wordsOf(talk);
   const parts = doubts.length > 0 ? [`带上 ${doubts.length} 条疑问`] : [];
   if (paper !== null) {
     const total = talk.messages[paper]!.quiz!.questions.length;
     parts.push(picks.length > 0 ? `交卷 ${picks.length}/${total}` : `交白卷（共 ${total} 题）`);
+  } else if (blankPaper(talk.messages) !== null) {
+    parts.push('只发这句话，卷子先留着');
   }
   return parts.length > 0 ? `点发送：${parts.join(' · ')}` : '';
 }
 
 // What comes of it
 
-function hear(talk: Talk, turn: Turn, { reply, quiz, answers }: TurnResult): Talk {
-  const { from, said } = turn;
-  const before = talk.messages.slice(0, from).map((message, index) => {
-    if (index === said.paper) return handedIn(message, answers ?? []);
-    return reply && said.doubts.includes(index) ? { ...message, asked: true, step: reply.step } : message;
-  });
-  const rest = { ...talk, turn: null, picks: {} };
-  // A quiz whose cards are all gone is not talked about: what was written beside it is still to be said.
-  if (!reply) return { ...takeBack(rest, turn), messages: before };
-  const words = said.answer ? [{ role: 'user' as const, content: said.answer, step: reply.step }] : [];
-  return { ...rest, messages: [...before, ...words, reply, ...(quiz ? [quiz] : [])] };
+/** Messages that are the same stay the same objects, and are not drawn again. */
+function withMessages(talk: Talk, messages: Talk['messages']): Talk {
+  const isKept = (message: SessionMessage, index: number) =>
+    JSON.stringify(message) === JSON.stringify(talk.messages[index]);
+  // What lies in the box here may have been said on another device, or by a turn that was given up.
+  const heard = messages.slice(talk.messages.length).filter(({ role }) => role === 'user');
+  return {
+    ...talk,
+    draft: heard.reduce((draft, { content }) => withoutWords(draft, content), talk.draft),
+    messages: messages.map((message, index) => (isKept(message, index) ? talk.messages[index]! : message)),
+  };
 }
 
-function handedIn(message: SessionMessage, answers: TurnResult['answers'] & {}): SessionMessage {
-  const isAnswered = ({ card_id }: QuizPick | { card_id: number }) =>
-    answers.some((answer) => answer.card_id === card_id);
-  const questions = message.quiz!.questions.filter(isAnswered);
-  return { ...message, content: renderQuizTranscript(questions, answers), quiz: { questions, answers } };
+function withoutWords(draft: string, said: string): string {
+  return draft === said ? '' : draft.startsWith(`${said}\n`) ? draft.slice(said.length + 1) : draft;
+}
+
+function read(talk: Talk, { unanswered }: Class): Talk {
+  const { turn } = talk;
+  if (turn?.stage === 'held') return talk;
+  if (!turn) return unanswered ? follow(talk, unanswered) : talk;
+  const own = unanswered?.id === turn.id ? unanswered : null;
+  if (own?.failure === null) return { ...talk, turn: { ...turn, failure: undefined } };
+  if (!own && isAnswered(talk, turn)) {
+    return { ...talk, turn: null, picks: turn.said.paper === null ? talk.picks : {} };
+  }
+  // The host may not have heard of it yet.
+  if (!own && turn.stage === 'asked') return talk;
+  return takeInFailure(talk, turn, own?.failure || turn.failure || '');
+}
+
+/** Somebody waits for an answer: on another device, or here before the page was loaded again. */
+function follow(talk: Talk, { id, failure, ...words }: UnansweredTurn): Talk {
+  const turn: Turn = { id, stage: 'kept', said: { ...words, picks: [] }, from: talk.messages.length };
+  const rest = { ...talk, draft: withoutWords(talk.draft, words.answer) };
+  return failure === null ? { ...rest, turn } : takeInFailure(rest, turn, failure);
+}
+
+function isAnswered({ messages }: Talk, { from, said }: Turn): boolean {
+  const since = messages.slice(from);
+  return said.answer ? since.some(({ content }) => content === said.answer) : since.some(isTeacherTurn);
 }
 
 function takeInFailure(talk: Talk, turn: Turn, reason: string): Talk {
-  const { answer, paper } = turn.said;
-  const since = talk.messages.slice(turn.from);
-  // Only the way back was broken, as on a phone that was put away.
-  const hasLanded = since.some(
-    ({ role, content }) => role === (answer ? 'user' : 'assistant') && (!answer || content === answer),
-  );
-  if (hasLanded) return { ...talk, turn: null, picks: {} };
+  const { paper } = turn.said;
   const isMarked = paper !== null && talk.messages[paper]?.quiz?.answers;
-  const failure = isMarked
-    ? '卷子已经交上了，老师的讲评没接上；发一句话，老师就接着讲。'
-    : paper === null
-      ? '老师这一回合没接上。要说的话已放回输入框，再点一次发送就重试。'
-      : '交卷没成功，再点一次发送。';
+  const failure = talk.isInCall
+    ? '这一句没送到，请再说一遍。'
+    : isMarked
+      ? '卷子已经交上了，老师的讲评没接上；发一句话，老师就接着讲。'
+      : paper === null
+        ? '老师这一回合没接上。要说的话已放回输入框，再点一次发送就重试。'
+        : '交卷没成功，再点一次发送。';
   return { ...takeBack(talk, turn), hint: failure + (reason && `原因：${reason}`) };
 }
 
 function takeBack(talk: Talk, { said }: Turn): Talk {
+  if (talk.isInCall) return { ...talk, turn: null };
   const draft = [said.answer, talk.draft].filter(Boolean).join('\n');
-  return { ...talk, turn: null, draft, doubts: new Set(said.doubts) };
+  return { ...talk, turn: null, draft, doubts: said.doubts };
+}
+
+/** The tutor's answer to a turn, once it has come. */
+export function answerTo({ messages }: Talk, { from }: Turn): SessionMessage | null {
+  return messages.slice(from).find(isTeacherTurn) ?? null;
 }

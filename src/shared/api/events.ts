@@ -21,12 +21,8 @@ export interface EventMap {
     version?: number;
     change?: MapChange;
   };
-  /** Something was said in a class, or taken back, or it was ended or opened again. */
-  'learning:session-changed': {
-    session_id: number;
-    /** How many there are now, when that has changed. */
-    messages?: number;
-  };
+  /** Something was said in a class, answered or taken back, or it was ended or opened again. */
+  'learning:session-changed': { session_id: number };
   'review:changed': { card_id: number; rating: number };
   'schedule:changed': {
     course_id?: number;

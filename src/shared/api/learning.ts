@@ -47,6 +47,8 @@ export interface LearningChannels {
   'learning:switchLesson': (sessionId: number, lessonId: number) => TurnResult;
   'learning:sendMessage': (turn: LearnerTurn) => TurnResult;
   'learning:answerQuiz': (paper: LearnerPaper) => TurnResult;
+  /** The learner has the words of an unanswered turn back, and may say them again. */
+  'learning:takeBackTurn': (sessionId: number, turnId: string) => void;
   'learning:completeSession': (sessionId: number) => boolean;
   /** Takes back the message at an index and all after it. Without a list the host cuts its own. */
   'learning:recallMessage': (
@@ -77,6 +79,8 @@ export interface LearningChannels {
 }
 
 interface TurnExtras {
+  /** Made up by the page, which knows its words by it wherever it meets them again. */
+  turn_id?: string;
   /** Classmates' questions that the learner asks aloud, by their place among the session's messages. */
   buddy_indices?: number[];
   buddy_questions?: string[];

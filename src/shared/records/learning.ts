@@ -216,8 +216,23 @@ export interface LearningSession {
   /** Who teaches; null = the program's own tutor. */
   agent_id: number | null;
   messages: SessionMessage[];
+  unanswered: UnansweredTurn | null;
   created_at: string;
   completed_at: string | null;
+}
+
+/** What the learner has said last, until the tutor's answer stands beside it among the messages. */
+export interface UnansweredTurn {
+  /** Given by the page that has sent it. */
+  id: string;
+  answer: string;
+  /** Classmates' questions that he asks with it, by their place among the messages. */
+  doubts: number[];
+  teachMode: TeachMode;
+  /** The quiz that was handed in, by its place. */
+  paper: number | null;
+  /** Why there will be no answer. Null while the tutor thinks. */
+  failure: string | null;
 }
 
 /** A class without its messages, for lists. */
@@ -248,8 +263,6 @@ export interface TurnResult {
   quiz?: SessionMessage;
   /** Only after a quiz was handed in. */
   answers?: QuizAnswer[];
-  /** The tutor is still answering what was said before the class was opened again. */
-  isThinking?: boolean;
 }
 
 type PreclassState = 'running' | 'done' | 'stopped' | 'failed';

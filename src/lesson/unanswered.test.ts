@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { endTurn, failUnansweredTurns } from '../db/sessions.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
+import { type Class, openClass } from './class.fixture.ts';
+import { sendMessage } from './controller.ts';
+import { keepUntilAnswered } from './unanswered.ts';
+
+let lesson: Class;
+beforeEach(async () => {
+  lesson = await openClass();
+});
+afterEach(() => lesson.close());
+
+const say = (turnId: string, answer: string) => {
+  const { id } = lesson.session();
+  return keepUntilAnswered({ session_id: id, turn_id: turnId, answer }, () =>
+    sendMessage(id, { answer, turnId }),
+  );
+};
+
+test('words are kept until their answer is stored, which a quiz does not hold up', async () => {
+  let letExaminer = () => {};
+  const written = new Promise<void>((resolve) => {
+    letExaminer = resolve;
+  });
+  lesson.answer('tutor', { action: 'explain', reply: '讲完了。', correctness: 'correct' });
+  lesson.answer(
+    'examiner',
+    written.then(() => ({ flashcards: [] })),
+  );
+  const turn = say('a', '懂了');
+  expect(lesson.session().unanswered).toMatchObject({ id: 'a', answer: '懂了', failure: null });
+  await eventually(() => expect(lesson.asked('examiner')).toHaveLength(1));
+  expect(lesson.session()).toMatchObject({ unanswered: null, messages: [{ content: '懂了' }, {}] });
+  letExaminer();
+  await turn;
+});
+
+test('words without an answer stay with the reason until a page has them back', async () => {
+  lesson.answer('tutor', { reply: ' ' });
+  await expect(say('a', '懂了')).rejects.toThrow();
+  expect(lesson.session()).toMatchObject({ unanswered: { answer: '懂了', failure: /./ }, messages: [] });
+  endTurn(lesson.session().id, 'a');
+  expect(lesson.session().unanswered).toBeNull();
+
+  // The learner didn't wait for the first one.
+  const turns = [say('b', '一'), say('c', '二')];
+  await expect(turns[0]).rejects.toThrow();
+  await expect(turns[1]).rejects.toThrow();
+  expect(lesson.session().unanswered).toMatchObject({ id: 'c', answer: '二' });
+});
+
+test('a host that ends meanwhile gives them back when it starts again', async () => {
+  const turn = say('a', '懂了');
+  failUnansweredTurns('应用中断');
+  expect(lesson.session().unanswered).toMatchObject({ answer: '懂了', failure: '应用中断' });
+  await turn;
+});
