@@ -1,8 +1,9 @@
-import { normalizeSlides, type Slide } from '../shared/deck.ts';
+import type { Slide } from '../shared/deck.ts';
 import { log } from '../shared/log.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import { guardDeckMermaid } from './deckMermaidGuard.ts';
 import { executeRaw } from './modelCall.ts';
+import { readModelSlides } from './modelSlides.ts';
 import { buildDeckFromArticlePrompt } from './prompts/editor/messages.ts';
 import { DECK_FROM_ARTICLE_SCHEMA } from './prompts/editor/schemas.ts';
 
@@ -19,7 +20,7 @@ export async function composeDeckFromArticle(
     null,
     'deck_from_article',
   );
-  const slides = normalizeSlides((answer as { slides?: unknown } | null)?.slides);
+  const slides = readModelSlides((answer as { slides?: unknown } | null)?.slides);
   if (!slides) {
     log.warn('[DeckComposer] 模型没有给出可用的分页结果');
     throw new Error('这次没有拿到可用的分页内容，请重试一次；文章很长时建议分成几段分别生成');

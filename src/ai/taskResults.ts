@@ -2,10 +2,11 @@
  * Turns a model's answer to an editor task into the result that goes onto the map: every deck screened and in its stored
  * form. An answer that would bring nothing, or take something away, fails the task instead.
  */
-import { normalizeSlides, type Slide, serializeDeck } from '../shared/deck.ts';
+import { type Slide, serializeDeck } from '../shared/deck.ts';
 import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { EditorTaskType } from '../shared/records/task.ts';
 import { guardDeckMermaid, type MermaidGuardOptions } from './deckMermaidGuard.ts';
+import { readModelSlides } from './modelSlides.ts';
 import { withUnquotedParts } from './unquotedParts.ts';
 
 /** An answer in the form in which it goes onto a map: `nodes` for a tree, else the texts of one card. */
@@ -39,7 +40,7 @@ async function guardDeckResult(
   options: MermaidGuardOptions,
 ): Promise<EditorResult> {
   const result: EditorResult = isRecord(answer) ? answer : { reply: answer };
-  const slides = normalizeSlides(result.slides);
+  const slides = readModelSlides(result.slides);
   if (slides) {
     const description = await guardedDeckText(withUnquotedParts(slides, storedDeck), options);
     return { ...result, description };
@@ -65,7 +66,7 @@ async function guardNodeList(nodes: unknown[], options: MermaidGuardOptions): Pr
 }
 
 async function nodeDescription(node: EditorResult, options: MermaidGuardOptions): Promise<string> {
-  const slides = normalizeSlides(node.slides);
+  const slides = readModelSlides(node.slides);
   if (slides) return guardedDeckText(slides, options);
   return trimmedText(node.description) || trimmedText(node.content);
 }

@@ -1,6 +1,7 @@
 /** The changes of a map that a model proposes: how they are read, and which of them it must think over again. */
+import { readModelSlides } from '../ai/modelSlides.ts';
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
-import { normalizeSlides, type Slide } from '../shared/deck.ts';
+import type { Slide } from '../shared/deck.ts';
 import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 import { titleKey } from '../shared/titleKey.ts';
@@ -38,7 +39,7 @@ export function readNodeProposals(value: unknown, fromTutor = false): NodePropos
       parentTitle: trimmedText(item.parent_title) || undefined,
       title: trimmedText(item.title),
       content: trimmedText(item.content) || undefined,
-      slides: normalizeSlides(item.slides) ?? undefined,
+      slides: readModelSlides(item.slides) ?? undefined,
       description: trimmedText(item.description) || undefined,
       teachOrder: Number.isFinite(item.teach_order) ? (item.teach_order as number) : undefined,
     };

@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest';
+import { readModelSlides } from './modelSlides.ts';
+
+const BODY = `哈希函数的输入是 **键**，输出是整数。
+
+- \`hash(key)\`：算出哈希值
+- 取余数（除以桶数）
+
+| 学生 | 桶号 |
+|---|---|
+| 小明 | 3 号桶 |
+
+\`\`\`mermaid
+flowchart LR
+  键 --> 哈希函数
+\`\`\``;
+
+it.each([
+  ['the words as they stand', '输出是整数', ['输出是整数']],
+  ['other white space', '哈希函数的输入是键', ['哈希函数的输入是 键']],
+  ['other widths', '取余数(除以桶数)', ['取余数（除以桶数）']],
+  ['marks that are not shown', '**hash(key)**: 算出', ['hash(key)：算出']],
+  ['a whole row', '小明 | 3 号桶', ['小明']],
+  ['another order', '哈希函数 键', ['哈希函数']],
+  ['what is nowhere', '链表', ['链表']],
+])('a model that quotes with %s lights what the slide shows', (_, phrase, lit) => {
+  const slides = readModelSlides([{ title: '页', body: BODY, steps: [{ say: '讲。', light: [phrase] }] }]);
+  expect(slides![0]!.steps[0]!.light).toEqual(lit);
+});

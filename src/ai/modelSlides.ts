@@ -1,0 +1,75 @@
+/**
+ * The slides of a model's answer. What lights up while a step is spoken is found by its exact words, and models rarely quote
+ * exactly: each phrase is given the words that the slide shows.
+ */
+import { cleanLightPhrase, normalizeSlides, type Slide } from '../shared/deck.ts';
+
+/** A line of the body as it is shown: a row of a table has several parts, any other line has one. */
+type Line = string[];
+
+const LINE_MARK = /^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+/;
+/** White space, marks of Markdown, and what stands between the cells of a row. */
+const NOT_COUNTED = /[\s*_~`#>|\\]/;
+const BETWEEN_WORDS = /[\s|/、:：=→]+/;
+
+export function readModelSlides(value: unknown): Slide[] | null {
+  return normalizeSlides(value)?.map(withShownPhrases) ?? null;
+}
+
+function withShownPhrases(slide: Slide): Slide {
+  const lines = slide.body.split('\n').map(shownParts);
+  const steps = slide.steps.map((step) => ({
+    ...step,
+    light: step.light.map((phrase) => shownPhrase(phrase, lines) ?? phrase),
+  }));
+  return { ...slide, steps };
+}
+
+function shownParts(line: string): Line {
+  const parts = /^\s*\|/.test(line) ? line.split('|') : [line.replace(LINE_MARK, '')];
+  return parts.map(cleanLightPhrase).filter(Boolean);
+}
+
+function shownPhrase(phrase: string, lines: readonly Line[]): string | null {
+  const parts = lines.flat();
+  if (parts.some((part) => part.includes(phrase))) return phrase;
+  return (
+    findFirst(parts, (part) => quoted(part, phrase)) ?? findFirst(lines, (line) => scattered(line, phrase))
+  );
+}
+
+/** The phrase as the text writes it, whatever white space, marks and widths of characters lie between. */
+function quoted(text: string, phrase: string): string | null {
+  const wanted = folded(phrase).join('');
+  const units = folded(text);
+  const start = units.join('').indexOf(wanted);
+  if (wanted === '' || start < 0) return null;
+  let read = 0;
+  let first = -1;
+  const last = units.findIndex((unit, index) => {
+    read += unit.length;
+    if (first < 0 && read > start) first = index;
+    return read >= start + wanted.length;
+  });
+  return text.slice(first, last + 1);
+}
+
+/** When the line holds all words of the phrase in another order, the part with the longest of them. */
+function scattered(line: Line, phrase: string): string | null {
+  const words = phrase.split(BETWEEN_WORDS).filter(Boolean);
+  if (words.length < 2 || !words.every((word) => line.some((part) => quoted(part, word)))) return null;
+  const longest = words.reduce((one, other) => (other.length > one.length ? other : one));
+  return findFirst(line, (part) => quoted(part, longest));
+}
+
+/** What counts of each UTF-16 unit of a text, so that places in it stay known. */
+const folded = (text: string) =>
+  text.split('').map((unit) => (NOT_COUNTED.test(unit) ? '' : unit.normalize('NFKC')));
+
+function findFirst<Item>(items: readonly Item[], find: (item: Item) => string | null): string | null {
+  for (const item of items) {
+    const found = find(item);
+    if (found !== null) return found;
+  }
+  return null;
+}
