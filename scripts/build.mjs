@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { run } from './run.mjs';
 
@@ -6,6 +6,9 @@ const HALVES = [
   { name: 'page', sources: ['src/page', 'src/bridge', 'src/shared', 'vite.page.config.ts'] },
   { name: 'host', sources: ['src', 'bench', 'e2e', 'fakes', 'vite.host.config.ts'] },
 ];
+
+/** Tried again for some seconds while another program holds a file. */
+const REMOVAL = { recursive: true, force: true, maxRetries: 10 };
 
 /** Builds the page and the host, each only when something has changed since its last build. */
 export function buildOutdated(names = ['page', 'host']) {
@@ -32,10 +35,11 @@ function build(name) {
   mkdirSync('dist', { recursive: true });
   try {
     run(process.execPath, [...vite, '--config', `vite.${name}.config.ts`, '--outDir', fresh]);
-    rmSync(place, { recursive: true, force: true });
-    renameSync(fresh, place);
+    // Copied, since Windows renames nothing that a virus scanner is looking at.
+    rmSync(place, REMOVAL);
+    cpSync(fresh, place, { recursive: true });
   } finally {
-    rmSync(fresh, { recursive: true, force: true });
+    rmSync(fresh, REMOVAL);
   }
 }
 

@@ -3,7 +3,7 @@
  * the project alone, puts it where `npm` and `npx` look first, and runs the same command again in it.
  */
 import { spawn } from 'node:child_process';
-import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { run } from './run.mjs';
 
@@ -26,6 +26,6 @@ function fetchNode() {
   const name = system === 'darwin-arm64' ? `node-bin-${system}` : `node-${system}`;
   run('npm', ['install', '--prefix', folder, '--no-save', `${name}@22`], { shell: isWindows });
   mkdirSync('node_modules/.bin', { recursive: true });
-  renameSync(`${folder}/node_modules/${name}/bin/${file}`, place);
-  rmSync(folder, { recursive: true });
+  copyFileSync(`${folder}/node_modules/${name}/bin/${file}`, place);
+  rmSync(folder, { recursive: true, maxRetries: 10 });
 }

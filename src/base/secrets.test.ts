@@ -69,3 +69,12 @@ it('makes a new key in place of a damaged one', async () => {
   const { openSecret, sealSecret } = await start(false);
   expect(openSecret(sealSecret('one'))).toBe('one');
 });
+
+it('does without a keyring whose library is not to be loaded', async () => {
+  vi.doMock('@napi-rs/keyring', () => {
+    throw new Error('The specified module could not be found.');
+  });
+  const { openSecret, sealSecret } = await start(true);
+  expect(openSecret(sealSecret('one'))).toBe('one');
+  expect(readdirSync(folder)).toEqual(['secrets.key']);
+});

@@ -4,11 +4,10 @@
  * replaced, so a keyring that appears or returns later takes nothing away.
  */
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
-import { readFileSync } from 'node:fs';
-import { Entry } from '@napi-rs/keyring';
+import { readFileSync, writeFileSync } from 'node:fs';
+import type { Entry } from '@napi-rs/keyring';
 import { log } from '../shared/log.ts';
 import { userDataPath } from './paths.ts';
-import { replaceFile } from './replaceFile.ts';
 
 /** Opens every sealed text; a multiple of three bytes, so that it shows as the same beginning in base64. */
 const MARK = Buffer.from('QVSEC1');
@@ -18,6 +17,9 @@ const ID_BYTES = 6;
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 const HEAD_BYTES = MARK.length + ID_BYTES + IV_BYTES + TAG_BYTES;
+
+/** Or why there is none: on Windows the library needs Microsoft's C++ runtime, which a new computer doesn't have. */
+const keyring = await import('@napi-rs/keyring').catch((error: Error) => error);
 
 interface SealingKey {
   id: Buffer;
@@ -103,7 +105,7 @@ function readFileKey(): SealingKey | null {
 
 function createFileKey(): SealingKey {
   const bytes = randomBytes(KEY_BYTES);
-  replaceFile(userDataPath('secrets.key'), bytes.toString('base64'), 0o600);
+  writeFileSync(userDataPath('secrets.key'), bytes.toString('base64'), { mode: 0o600, flush: true });
   fileKey = sealingKey(bytes);
   return fileKey;
 }
@@ -138,7 +140,8 @@ function createKeyringKey(): SealingKey | null {
 
 /** On Linux only the desktop's own keyring will do: the kernel's forgets everything when the computer restarts. */
 function keyringEntry(): Entry {
-  return new Entry('Quorvantile', 'secrets', { linux: { store: 'secret-service' } });
+  if (keyring instanceof Error) throw keyring;
+  return new keyring.Entry('Quorvantile', 'secrets', { linux: { store: 'secret-service' } });
 }
 
 function readKeyText(text: string): SealingKey | null {

@@ -16,7 +16,11 @@ export function startLog(): void {
   mkdirSync(folder, { recursive: true });
   const file = join(folder, 'main.log');
   if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > FILE_LIMIT) {
-    renameSync(file, join(folder, 'main.old.log'));
+    try {
+      renameSync(file, join(folder, 'main.old.log'));
+    } catch {
+      // Another program is reading it; a later start tries again.
+    }
   }
   setLogSink((level, message, details) => {
     const text = [message, ...details.map(showDetail)].join(' ');

@@ -31,9 +31,12 @@ export async function loadOrCreateTlsCertificate(): Promise<TlsCertificate | nul
 
     const created = await createCertificate(addresses);
     // The metadata come last: they vouch for the two files before them.
-    replaceFile(join(folder, TLS_KEY_FILE), created.key, 0o600);
-    replaceFile(join(folder, TLS_CERT_FILE), created.cert);
-    replaceFile(join(folder, TLS_META_FILE), JSON.stringify({ fp: fingerprint, createdAt: Date.now() }));
+    await replaceFile(join(folder, TLS_KEY_FILE), created.key, 0o600);
+    await replaceFile(join(folder, TLS_CERT_FILE), created.cert);
+    await replaceFile(
+      join(folder, TLS_META_FILE),
+      JSON.stringify({ fp: fingerprint, createdAt: Date.now() }),
+    );
     log.info(`[Web] 已生成自签 TLS 证书（覆盖 IP: ${fingerprint || '无'} ）`);
     return created;
   } catch (error) {

@@ -1,10 +1,11 @@
 /** Every spoken text is made once and kept as a file, which the web server hands to the pages. */
 import { createHash } from 'node:crypto';
-import { open, readFile, rename, writeFile } from 'node:fs/promises';
+import { open, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { joinWork } from '../../base/joinWork.ts';
 import { userDataDir } from '../../base/paths.ts';
+import { replaceFile } from '../../base/replaceFile.ts';
 import { readTtsConfig } from '../../endpoints/ttsSettings.ts';
 import { log } from '../../shared/log.ts';
 import { fixWavSizes, isWavHeaderConsistent } from '../../shared/wav.ts';
@@ -61,12 +62,6 @@ async function repair(path: string): Promise<void> {
   const bytes = await readFile(path);
   const fixed = fixWavSizes(bytes);
   if (!bytes.equals(fixed)) await replaceFile(path, fixed);
-}
-
-/** A file cut off by a crash would be taken for a short sentence, for good. */
-async function replaceFile(path: string, bytes: Uint8Array): Promise<void> {
-  await writeFile(`${path}.new`, bytes, { flush: true });
-  await rename(`${path}.new`, path);
 }
 
 async function synthesize({ provider, credentials }: Speaker, text: string): Promise<Uint8Array> {
