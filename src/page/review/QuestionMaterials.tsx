@@ -41,11 +41,14 @@ export function QuestionMaterials(props: { questions: Questions; isAdding: boole
         const files = (await desktopAPI.kb.openFileDialog()) ?? [];
         if (files.length === 0) return;
         const read = await Promise.allSettled(
-          files.map(({ filepath, file_type }) => desktopAPI.review.readMaterial({ filepath, file_type })),
+          files.map(async ({ filepath, filename, file_type }) => {
+            const { text } = await desktopAPI.review.readMaterial({ filepath, file_type });
+            return { kind: 'file' as const, title: filename, text };
+          }),
         );
         const texts = read.flatMap((each) => (each.status === 'fulfilled' ? each.value : []));
         if (texts.length === 0) throw new Error('这份文档里没有可读取的文字，改用粘贴文本试试');
-        add(...texts.map(({ kind, title, text }) => ({ kind, title, text })));
+        add(...texts);
       },
       (reason) => reason || '这份文档没能读出来，请换个格式或改用粘贴文本',
     );
