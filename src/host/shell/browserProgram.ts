@@ -88,6 +88,8 @@ export function browserArguments(profile: string, startPage: string): string[] {
     '--password-store=basic',
     '--use-mock-keychain',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
+    // From an administrator's terminal, Chrome and Edge would start themselves anew and lose the pipe to the host.
+    ...(process.platform === 'win32' ? ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'] : []),
     // Chromium refuses its sandbox to root, and then warns about that in a bar across the window.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];

@@ -20,7 +20,7 @@ import { usePoll } from '../ui/poll.ts';
 import { workspaces } from '../workspace/registry.ts';
 import { LanAccessPanel, type LanAddresses, readLanAddresses } from './LanAccessPanel.tsx';
 import { Logo } from './Logo.tsx';
-import { IS_MAC, IS_WEB, IS_WINDOWS } from './platform.ts';
+import { IS_WEB, IS_WINDOWS } from './platform.ts';
 import { WindowControls } from './WindowControls.tsx';
 import { WorkspaceMenu } from './WorkspaceMenu.tsx';
 
@@ -49,6 +49,7 @@ export function TitleBar(props: TitleBarProps) {
     closeMenu();
   };
   const due = createDueCount();
+  const isFullScreen = createFullScreen();
   const pageButton = (page: string, label: string, icon: JSX.Element, name?: () => string) => (
     <ActionButton
       label={label}
@@ -63,9 +64,6 @@ export function TitleBar(props: TitleBarProps) {
   return (
     <header class="title-bar" on:mousedown={leaveFocus}>
       <div class="title-bar-left">
-        <Show when={IS_MAC && !IS_WEB}>
-          <MacButtonsSpace />
-        </Show>
         <Logo />
         <span class="title-bar-name">Quorvantile</span>
       </div>
@@ -118,7 +116,7 @@ export function TitleBar(props: TitleBarProps) {
           </div>
           {pageButton('settings', '设置', <Settings size={17} />)}
         </nav>
-        <Show when={IS_WINDOWS && !IS_WEB}>
+        <Show when={IS_WINDOWS && !IS_WEB && isFullScreen()}>
           <WindowControls />
         </Show>
       </div>
@@ -173,16 +171,12 @@ function DueBadge(props: { due: number }) {
   );
 }
 
-/** Keeps the system's window buttons clear, which full screen takes away. */
-function MacButtonsSpace() {
-  const [fullScreen, setFullScreen] = createSignal(false);
+/** Full screen takes the window's frame away, and the system's buttons with it. */
+function createFullScreen(): () => boolean {
+  const [isFullScreen, setFullScreen] = createSignal(false);
   onMount(() => {
     onCleanup(desktopAPI.onFullScreenChanged(setFullScreen));
     desktopAPI.window.isFullScreen().then(setFullScreen, () => {});
   });
-  return (
-    <Show when={!fullScreen()}>
-      <div class="title-bar-mac-space" />
-    </Show>
-  );
+  return isFullScreen;
 }

@@ -4,7 +4,7 @@ import Square from 'lucide-solid/icons/square';
 import X from 'lucide-solid/icons/x';
 import { createSignal, onMount, Show } from 'solid-js';
 
-/** Minimize, maximize or restore, and close, where the system's frame has no such buttons. */
+/** Minimize, maximize or restore, and close, where no frame of the system has such buttons. */
 export function WindowControls() {
   const [maximized, setMaximized] = createSignal(false);
 
