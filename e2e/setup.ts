@@ -1,6 +1,9 @@
 import { buildOutdated } from '../scripts/build.mjs';
+import { installChromium } from '../scripts/chromium.mjs';
+import { findBrowser } from '../src/host/shell/browserProgram.ts';
 
 /** Once before all tests that run the program. */
 export function setup(): void {
+  if (!findBrowser()) installChromium();
   buildOutdated();
 }

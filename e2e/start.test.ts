@@ -37,7 +37,7 @@ function post(body: unknown, method = 'POST'): Promise<Response> {
 }
 
 it('prepares a new data folder once, for its owner alone', async () => {
-  expect(statSync(dataFolder).mode & 0o777).toBe(0o700);
+  if (process.platform !== 'win32') expect(statSync(dataFolder).mode & 0o777).toBe(0o700);
   const rows = readRows();
   const own = Object.keys(rows).filter((name) => !/^(sqlite_|chunk_fts)/.test(name));
   expect(own).toHaveLength(35);
@@ -108,7 +108,8 @@ it('says in one sentence that it can not save anything', () => {
 
 it('refuses a second host on the same folder, ends cleanly, and finds everything as it was', async () => {
   await expect(startHost({ dataFolder })).rejects.toThrow('already running');
-  expect(await host.stop()).toBe(0);
+  // Windows ends a process without asking it.
+  expect(await host.stop()).toBe(process.platform === 'win32' ? null : 0);
   const before = readRows();
 
   host = await startHost({ dataFolder });

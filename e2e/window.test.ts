@@ -2,10 +2,13 @@ import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findBrowser } from '../src/host/shell/browserProgram.ts';
 import { browserShell } from '../src/host/shell/browserWindow.ts';
 import type { PageServices, ShellWindow } from '../src/host/shell/DesktopShell.ts';
+
+// The browser is started by a shell script.
+const it = test.skipIf(process.platform === 'win32');
 
 const SCRIPT = `
   import '/src/bridge/install.ts';

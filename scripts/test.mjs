@@ -1,12 +1,10 @@
 /** `npm test`: types, lint, the order of the rooms, then all tests. The last line holds the counts of the runner. */
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { ensureChromium } from './chromium.mjs';
 import './install.mjs';
 import { succeeds } from './run.mjs';
 
 const REPORT = 'dist/tests.json';
 
-ensureChromium();
 const bin = (name) => `node_modules/${name}`;
 const node = (...args) => succeeds(process.execPath, args);
 

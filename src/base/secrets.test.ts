@@ -44,6 +44,7 @@ it.each([true, false])('seals and opens, also after a new start (keyring: %s)', 
   expect(openSecret(sealed)).toBe('sk-密钥');
   const files = readdirSync(folder);
   expect(files).toEqual(available ? [] : ['secrets.key']);
+  if (process.platform === 'win32') return;
   for (const file of files) expect(statSync(join(folder, file)).mode & 0o777).toBe(0o600);
 });
 

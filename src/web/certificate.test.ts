@@ -24,7 +24,7 @@ it('makes a certificate for the addresses of this computer and uses it again', a
   expect(certificate.ca).toBe(true);
   const days = (Date.parse(certificate.validTo) - Date.now()) / (24 * 60 * 60 * 1000);
   expect(Math.round(days)).toBe(3650);
-  expect(statSync(file('tls.key.pem')).mode & 0o777).toBe(0o600);
+  if (process.platform !== 'win32') expect(statSync(file('tls.key.pem')).mode & 0o777).toBe(0o600);
 
   vi.mocked(listLanIPv4).mockReturnValue(['10.0.0.2', '192.168.1.5']);
   expect(await loadOrCreateTlsCertificate()).toEqual(first);

@@ -7,7 +7,8 @@ import type { PageServices } from './DesktopShell.ts';
 
 const SPEAK = `printf '{}\\0' >&4; sleep 0.2`;
 
-it.each([
+// The stand-in for the browser is a shell script.
+it.skipIf(process.platform === 'win32').each([
   ['the user closes the window before its page is there', `${SPEAK}; exit 0`, 'closed'],
   ['the browser breaks off before that', `${SPEAK}; exit 1`, 'unavailable'],
   ['the browser hands over to another one and ends', 'exit 0', 'unavailable'],
