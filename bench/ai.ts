@@ -1,13 +1,15 @@
-/** What AI tasks ask of the host while people work: the context of a node in a large map, and the list of a busy week. */
+/** What AI tasks ask of the host while people work: the context of a node in a large map, new cards on it, and the list of a busy week. */
 import { buildNodeContext } from '../src/ai/nodeContext.ts';
 import { createTask } from '../src/ai/tasks.ts';
 import { getDatabase } from '../src/db/index.ts';
 import { createNode } from '../src/db/maps/mindmaps.ts';
 import { getTasks, updateTask } from '../src/db/tasks.ts';
+import { applyNodeChangesWithUndo } from '../src/maps/nodeChanges.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { measure } from './measure.ts';
 
 const NODES = 2_000;
+const NEW_CARDS = 800;
 const TASKS = 700;
 const RESULT_KB = 45;
 
@@ -16,6 +18,12 @@ export async function benchAi(): Promise<void> {
     const leaf = fill();
     console.log('AI tasks');
     measure(`context of a node among ${NODES}`, () => buildNodeContext(1, leaf, true));
+    const cards = Array.from({ length: NEW_CARDS }, (_, index) => ({
+      type: 'create' as const,
+      title: `新 ${index}`,
+      parentTitle: '节点 0',
+    }));
+    measure(`${NEW_CARDS} new cards on that map`, () => applyNodeChangesWithUndo(1, cards, new Map()));
     measure(`list of ${TASKS} tasks of ${RESULT_KB} KB, as JSON`, () => JSON.stringify(getTasks()));
   });
 }

@@ -16,7 +16,8 @@ export function nestListedSiblings(
 ): NodeProposal[] {
   const creates = proposals.filter(({ type }) => type === 'create');
   const groups = creates.filter(({ title }) => listsParts(title));
-  const parentKeys = new Map(creates.map((proposal) => [proposal, parentKey(proposal, nodes)]));
+  const titles = new Map<unknown, string>(nodes.map(({ id, title }) => [id, title]));
+  const parentKeys = new Map(creates.map((proposal) => [proposal, parentKey(proposal, titles)]));
   const groupOf = new Map<NodeProposal, NodeProposal>();
   for (const member of creates.filter((proposal) => !groups.includes(proposal))) {
     const group = groups.find(
@@ -38,10 +39,10 @@ export function nestListedSiblings(
   return isNumbered ? ordered.map((proposal, index) => ({ ...proposal, teachOrder: index + 1 })) : ordered;
 }
 
-function parentKey({ parentId, parentTitle }: NodeProposal, nodes: readonly OutlineNode[]): string {
+function parentKey({ parentId, parentTitle }: NodeProposal, titles: ReadonlyMap<unknown, string>): string {
   if (parentTitle !== undefined) return titleKey(parentTitle);
   if (parentId === undefined) return '';
-  return titleKey(nodes.find((node) => node.id === parentId)?.title ?? `#${parentId}`);
+  return titleKey(titles.get(parentId) ?? `#${parentId}`);
 }
 
 function listsParts(title: string): boolean {

@@ -7,17 +7,17 @@ import { withUnquotedParts } from '../ai/unquotedParts.ts';
 import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { addChild, editNode, moveBranch } from '../db/maps/edits.ts';
-import { getMindmap, getNode, listEdges, listOutline } from '../db/maps/mindmaps.ts';
+import { getMindmap, getNode, listLinesTo, listOutline } from '../db/maps/mindmaps.ts';
 import { canHangUnder, insertNode, mapStep } from '../db/maps/rows.ts';
 import { markdownToSlides, parseDeck, serializeDeck } from '../shared/deck.ts';
 import { log } from '../shared/log.ts';
 import type { NodeChange, NodeTexts } from '../shared/records/learning.ts';
 import type { MapChange } from '../shared/records/mapChange.ts';
 import type { MindmapEdge, MindmapNode } from '../shared/records/mindmap.ts';
-import { titleKey } from '../shared/titleKey.ts';
 import { type KnownCards, readTexts } from './knownCards.ts';
 import { nestListedSiblings } from './listedSiblings.ts';
 import type { NodeProposal } from './nodeProposals.ts';
+import { createParentSearch, type ParentSearch } from './parentSearch.ts';
 
 /** What the model may replace of the cards that it changes. */
 type ReadTexts = ReadonlyMap<number, readonly (keyof NodeTexts)[]>;
@@ -46,9 +46,13 @@ export function applyNodeChangesWithUndo(
     const ordered = proposals.toSorted(
       (a, b) => (a.teachOrder ?? Infinity) - (b.teachOrder ?? Infinity) || 0,
     );
-    for (const proposal of nestListedSiblings(ordered, listOutline(mindmapId))) {
-      const made = applyOrPassOver(mindmapId, proposal, read, applied);
-      if (made) applied.push(made);
+    const outline = listOutline(mindmapId);
+    const parents = createParentSearch(outline);
+    for (const proposal of nestListedSiblings(ordered, outline)) {
+      const made = applyOrPassOver(mindmapId, proposal, read, parents);
+      if (!made) continue;
+      applied.push(made);
+      parents.note(made.change);
     }
     alongside();
     return {
@@ -64,13 +68,13 @@ function applyOrPassOver(
   mindmapId: number,
   proposal: NodeProposal,
   read: ReadTexts,
-  before: readonly Applied[],
+  parents: ParentSearch,
 ): Applied | null {
   try {
     return inTransaction(() => {
       if (proposal.type === 'update') return update(mindmapId, proposal, read);
       if (proposal.type === 'move' && !read.get(proposal.nodeId ?? 0)?.length) return null;
-      const parentId = findParent(mindmapId, proposal, before);
+      const parentId = parents.find(proposal);
       return proposal.type === 'create'
         ? create(mindmapId, parentId, proposal)
         : move(mindmapId, parentId, proposal);
@@ -79,21 +83,6 @@ function applyOrPassOver(
     log.error('[LearningController] Failed to apply a node change:', error);
     return null;
   }
-}
-
-/** The card that the proposal names, one of its own batch first; else the root, which only an empty map lacks. */
-function findParent(
-  mindmapId: number,
-  { parentId, parentTitle }: NodeProposal,
-  before: readonly Applied[],
-): number | null {
-  const nodes = listOutline(mindmapId);
-  const root = nodes.find((node) => node.parent_id === null);
-  if (parentId !== undefined) return (nodes.find((node) => node.id === parentId) ?? root)?.id ?? null;
-  const named = nodes.filter((node) => parentTitle && titleKey(node.title) === titleKey(parentTitle));
-  const isNew = ({ id }: { id: number }) =>
-    before.some(({ change }) => change.type === 'create' && change.nodeId === id);
-  return (named.find(isNew) ?? named[0] ?? root)?.id ?? null;
 }
 
 function create(mindmap_id: number, parent_id: number | null, proposal: NodeProposal): Applied {
@@ -151,12 +140,7 @@ function move(mindmapId: number, parentId: number | null, proposal: NodeProposal
   if (!node || parentId === null || parentId === node.parent_id || !canHangUnder(parentId, node.id))
     return null;
   const lineFrom = (source: number | null) =>
-    listEdges(mindmapId).find(
-      (edge) =>
-        edge.edge_type === 'parent_child' &&
-        edge.target_node_id === node.id &&
-        edge.source_node_id === source,
-    );
+    listLinesTo(node.id).find((line) => line.source_node_id === source);
   const oldEdge = lineFrom(node.parent_id) ?? null;
   const rows = moveBranch(node.id, parentId);
   const undo = {

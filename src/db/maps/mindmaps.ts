@@ -173,6 +173,14 @@ export function listEdges(mindmapId: number): MindmapEdge[] {
   return (rows as EdgeRow[]).map(mapEdgeRow);
 }
 
+/** From its parent; older files may have several. */
+export function listLinesTo(nodeId: number): MindmapEdge[] {
+  const rows = getDatabase()
+    .prepare(`SELECT * FROM edges WHERE target_node_id = ? AND edge_type = 'parent_child' ORDER BY id`)
+    .all(nodeId);
+  return (rows as EdgeRow[]).map(mapEdgeRow);
+}
+
 function getEdge(id: number): MindmapEdge | null {
   const row = getDatabase().prepare('SELECT * FROM edges WHERE id = ?').get(id);
   return row ? mapEdgeRow(row as EdgeRow) : null;

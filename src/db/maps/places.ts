@@ -37,8 +37,11 @@ export function childrenOf(parentId: number | null): PlacedNode[] {
 }
 
 export function lastPlaceUnder(parent: Pick<PlacedNode, 'id' | 'level'>): Place {
-  const last = childrenOf(parent.id).at(-1);
-  return { parent_id: parent.id, level: parent.level + 1, sort_order: last ? last.sort_order + 1 : 0 };
+  const sort_order = getDatabase()
+    .prepare('SELECT COALESCE(MAX(sort_order) + 1, 0) FROM nodes WHERE parent_id = ?')
+    .pluck()
+    .get(parent.id) as number;
+  return { parent_id: parent.id, level: parent.level + 1, sort_order };
 }
 
 /** Everything below the node moves by as many levels as the node itself. */
@@ -49,11 +52,11 @@ export function placeNode(id: number, place: Place): Written<StoredNode> {
   return change;
 }
 
-/** Lets the line to each node begin at its parent. */
+/** Lets the line to each node begin at its parent. The plus keeps the search off the lines of the whole map. */
 export function linkToParents(mindmapId: number, ids: readonly number[]): RowChange<MindmapEdge>[] {
   const lines = getDatabase()
     .prepare(
-      `SELECT id, source_node_id, target_node_id FROM edges WHERE mindmap_id = ? AND edge_type = 'parent_child'
+      `SELECT id, source_node_id, target_node_id FROM edges WHERE +mindmap_id = ? AND edge_type = 'parent_child'
          AND target_node_id IN (SELECT value FROM json_each(?)) ORDER BY id`,
     )
     .all(mindmapId, JSON.stringify(ids)) as Pick<MindmapEdge, 'id' | 'source_node_id' | 'target_node_id'>[];

@@ -43,6 +43,8 @@ export const MAP_TABLES = {
     indexes: {
       idx_nodes_mindmap: 'mindmap_id',
       idx_nodes_parent: 'parent_id',
+      // Finds the last place under a card without reading past the decks of its children.
+      idx_nodes_place: 'parent_id, sort_order',
       idx_nodes_root: `id WHERE node_type = 'root'`,
     },
     lateIndexes: { idx_nodes_no_cards: 'id WHERE no_cards <> 0' },
@@ -57,7 +59,7 @@ export const MAP_TABLES = {
       style: `TEXT DEFAULT '{}'`,
       created_at: 'INTEGER NOT NULL',
     },
-    indexes: { idx_edges_mindmap: 'mindmap_id' },
+    indexes: { idx_edges_mindmap: 'mindmap_id', idx_edges_target: 'target_node_id' },
   },
   // What the slide action "动画演示" made; kept apart from the deck, so that it survives a rewritten one.
   slide_animations: {
