@@ -152,6 +152,6 @@ it('one node that fails is skipped and told; when all fail, so does the fill, un
   startMapFill(mindmap_id, true);
   expect(fillStatus(mindmap_id).error).toBe('');
   await fillEnds(mindmap_id);
-  expect(fillStatus(mindmap_id).error).toBe('有 1 个知识点没出成闪卡：覆盖度评估返回空结果');
+  expect(fillStatus(mindmap_id).error).toBe('有 1 个节点没出成闪卡：覆盖度评估返回空结果');
   expect(listDue(9)).toMatchObject([{ node_id: nodes[1]!.id }]);
 });

@@ -66,7 +66,7 @@ async function fillMindmap(run: MapRun, nodes: readonly NodeSummary[], taskId: n
   // As with a wrong key: a map without new cards is something else.
   if (run.done > 0 && failures.length === run.done) throw failures.at(-1);
   if (failures.length > 0) {
-    run.problem = `有 ${failures.length} 个知识点没出成闪卡：${errorMessage(failures.at(-1))}`;
+    run.problem = `有 ${failures.length} 个节点没出成闪卡：${errorMessage(failures.at(-1))}`;
   }
   return { nodes: run.done, cards: run.cards, aborted: run.aborted };
 }

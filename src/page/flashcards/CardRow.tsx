@@ -2,7 +2,7 @@ import ChevronDown from 'lucide-solid/icons/chevron-down';
 import { For, Show } from 'solid-js';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
 import {
-  cardLessonLabel,
+  cardSourceLabel,
   cardStateLabel,
   formatCardDate,
   formatDueIn,
@@ -23,7 +23,7 @@ interface CardRowProps {
 }
 
 export function CardRow(props: CardRowProps) {
-  const source = () => `${props.card.course_name} · ${cardLessonLabel(props.card)}`;
+  const source = () => cardSourceLabel(props.card);
   const due = () => {
     if (!props.card.collected) return '还没进复习';
     return props.card.importance === 0 ? '已退出复习' : formatDueIn(props.card.next_review);

@@ -69,6 +69,10 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
   /** On a phone the review lies behind this panel. */
   const first = () => `先${isNarrow() ? '' : '在右边'}复习到一个知识点或一张卡`;
 
+  /** What was said about a card in earlier rounds gives its answer away. */
+  const isHeldBack = ({ created_at }: ReviewMessage) =>
+    kind() === 'card' && props.subject?.chosen === undefined && created_at * 1000 < props.roundId;
+
   createEffect(on([questions.ids, () => props.isOpen], voice.finish));
 
   async function ask(): Promise<void> {
@@ -91,7 +95,12 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
             {props.subject ? EMPTY_TEXTS[kind()] : `${first()}，这里就列出针对它问过的问题。`}
           </p>
         </Show>
-        <For each={thread()}>{(message) => <Message {...message} />}</For>
+        <Show when={thread()?.some(isHeldBack)}>
+          <p class="question-hint">以前针对这张卡问过的，答完这张卡就列在这里。</p>
+        </Show>
+        <For each={thread()?.filter((message) => !isHeldBack(message))}>
+          {(message) => <Message {...message} />}
+        </For>
         <Show when={questions.asked()}>
           <Bubble from="learner" text={questions.asked()} />
           <WaitingBubble text={THINKING_TEXTS[kind()]} />
