@@ -88,13 +88,16 @@ it('tells what to do next for each point, and does it', async () => {
   await press('出卡');
   await dialog().getByText('先给它们出卡').waitFor({ state: 'detached' });
   await dialog()
-    .getByText(/^卡还没练过/)
+    .getByText(/^卡还没练过（/)
     .waitFor();
 
+  const due = await dialog().locator('.insight-group', { hasText: '现在能练的' }).elementHandle();
   await press('无需卡片');
   await dialog().getByText('标了「无需卡片」的 1 个知识点').waitFor();
   await press('需要卡片');
   await dialog().getByText('标了「无需卡片」的 1 个知识点').waitFor({ state: 'detached' });
+  // A group that was drawn anew would have folded up.
+  expect(await due!.evaluate((group) => group.isConnected)).toBe(true);
 
   await press('去复习');
   await page.getByText('看全部到期').waitFor();
