@@ -27,7 +27,9 @@ interface BubbleProps {
 /** One message of a talk: the teacher's over the whole width, the learner's at the right. */
 export function Bubble(props: BubbleProps) {
   const [logShown, setLogShown] = createSignal(false);
-  const html = createMemo(() => renderMarkdown(props.text, { breaks: props.from === 'learner' }));
+  const html = createMemo(() =>
+    renderMarkdown(props.text, { breaks: props.from === 'learner', isTalk: true }),
+  );
 
   return (
     <article id={props.id} class={`bubble ${props.from} ${props.class ?? ''}`}>

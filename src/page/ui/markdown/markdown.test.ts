@@ -65,6 +65,19 @@ describe('what reaches the page', () => {
   });
 });
 
+it('calls no foreign address for the words of a talk', () => {
+  const text =
+    '![图](https://a.test/?q=1) <img srcset="https://a.test/2 2x"> ![](/images/b.png)\n\n<table background="//a.test/3"><tr><td background="//a.test/4">甲</table>';
+  const element = document.createElement('div');
+  element.innerHTML = renderMarkdown(text, { isTalk: true });
+  expect(element.querySelector('a')?.outerHTML).toBe(
+    '<a href="https://a.test/?q=1" target="_blank" rel="noopener noreferrer">图</a>',
+  );
+  expect(element.innerHTML.match(/a\.test/g)).toHaveLength(1);
+  expect(element.querySelector('img[src]')?.getAttribute('src')).toBe('/images/b.png');
+  expect(rendered(text).querySelector('img')?.getAttribute('src')).toBe('https://a.test/?q=1');
+});
+
 it('keeps single line breaks on request', () => {
   expect(renderMarkdown('a\nb')).not.toContain('<br>');
   expect(renderMarkdown('a\nb', { breaks: true })).toContain('<br>');

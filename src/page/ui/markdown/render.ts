@@ -3,7 +3,7 @@
  * every channel of the host, so nothing gets past the sanitiser.
  */
 import './markdown.css';
-import DOMPurify, { type Config } from 'dompurify';
+import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
 import { isWebMode, rewriteAppImageUrls } from '../../../bridge/webBridge.ts';
 import { escapeHtmlText } from './escape.ts';
 import { markdownToRawHtml } from './parser.ts';
@@ -16,14 +16,51 @@ const SANITIZER: Config = {
   FORBID_ATTR: ['style', 'id', 'name'],
 };
 
+/**
+ * A document can have the model write what it has read into the address of a picture, which the page would then call by
+ * itself. In a talk nobody needs such pictures; slides are made from articles with theirs.
+ */
+const TALK_SANITIZER: Config = {
+  ...SANITIZER,
+  FORBID_ATTR: [...SANITIZER.FORBID_ATTR!, 'srcset', 'background', 'poster'],
+};
+
 /** More than lists and quotations need. A page whose elements lie some hundred levels deep crashes in some browsers. */
 const MAX_LEVELS = 40;
 
-const sanitizer = DOMPurify(window);
+const sanitizer = newSanitizer();
+const talkSanitizer = newSanitizer();
 
-sanitizer.addHook('beforeSanitizeElements', (node) => {
-  if (node instanceof HTMLBodyElement) flatten(node, MAX_LEVELS);
+talkSanitizer.addHook('beforeSanitizeElements', (node) => {
+  if (node instanceof HTMLBodyElement)
+    for (const picture of node.querySelectorAll('img')) linkForeign(picture);
 });
+
+/** Text and address stay, for whoever wants to see it. */
+function linkForeign(picture: HTMLImageElement): void {
+  const source = picture.getAttribute('src') ?? '';
+  const link = document.createElement('a');
+  link.href = source;
+  if (!link.protocol.startsWith('http') || link.origin === location.origin) return;
+  link.textContent = picture.alt || source;
+  picture.replaceWith(link);
+}
+
+function newSanitizer(): DOMPurify {
+  const sanitizer = createDOMPurify(window);
+  sanitizer.addHook('beforeSanitizeElements', (node) => {
+    if (node instanceof HTMLBodyElement) flatten(node, MAX_LEVELS);
+  });
+  sanitizer.addHook('uponSanitizeAttribute', (_, attribute) => {
+    if (attribute.attrName === 'class') attribute.keepAttr = /^language-\S+$/.test(attribute.attrValue);
+  });
+  sanitizer.addHook('afterSanitizeAttributes', (element) => {
+    if (element.tagName === 'A') openOutside(element);
+    // The check boxes of task lists are pictures, not fields.
+    if (element.tagName === 'INPUT') element.setAttribute('disabled', '');
+  });
+  return sanitizer;
+}
 
 /** What lies deeper becomes the text that it is. */
 function flatten(element: Element, levels: number): void {
@@ -32,16 +69,6 @@ function flatten(element: Element, levels: number): void {
     else flatten(child, levels - 1);
   }
 }
-
-sanitizer.addHook('uponSanitizeAttribute', (_, attribute) => {
-  if (attribute.attrName === 'class') attribute.keepAttr = /^language-\S+$/.test(attribute.attrValue);
-});
-
-sanitizer.addHook('afterSanitizeAttributes', (element) => {
-  if (element.tagName === 'A') openOutside(element);
-  // The check boxes of task lists are pictures, not fields.
-  if (element.tagName === 'INPUT') element.setAttribute('disabled', '');
-});
 
 /** Only addresses that mean something outside the page stay links. */
 function openOutside(link: Element): void {
@@ -56,18 +83,21 @@ function openOutside(link: Element): void {
 export interface MarkdownOptions {
   /** Single line breaks stay breaks, as in what a learner typed or a book's paragraphs. */
   breaks?: boolean;
+  /** Somebody's words in a talk: pictures from the web are links in it. */
+  isTalk?: boolean;
 }
 
 /** The HTML for an element with the class "markdown", which gives it its look. */
 export function renderMarkdown(
   text: string | null | undefined,
-  { breaks = false }: MarkdownOptions = {},
+  { breaks = false, isTalk = false }: MarkdownOptions = {},
 ): string {
   if (!text) return '';
   try {
     // Before the parser escapes the addresses, or they would be escaped twice.
     const source = isWebMode() ? rewriteAppImageUrls(text) : text;
-    return sanitizer.sanitize(markdownToRawHtml(source, breaks), SANITIZER);
+    const html = markdownToRawHtml(source, breaks);
+    return isTalk ? talkSanitizer.sanitize(html, TALK_SANITIZER) : sanitizer.sanitize(html, SANITIZER);
   } catch {
     return escapeHtmlText(text);
   }
