@@ -9,12 +9,16 @@ let microphone: ReturnType<typeof installMicrophone>;
 let recognition: ReturnType<typeof createRecognition>;
 let voice: ReturnType<typeof useVoiceInput>;
 let leave: () => void;
+/** Asked with empty sound. */
+let checkKeys: () => Promise<string>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   microphone = installMicrophone();
   recognition = createRecognition();
-  vi.stubGlobal('desktopAPI', { asr: recognition.asr });
+  checkKeys = async () => '';
+  const transcribe = (wav: Uint8Array) => (wav.length === 0 ? checkKeys() : recognition.asr.transcribe(wav));
+  vi.stubGlobal('desktopAPI', { asr: { ...recognition.asr, transcribe } });
   setDraft('');
   createRoot((dispose) => {
     leave = dispose;
@@ -132,9 +136,29 @@ it('drops what is still being recognised when the text box is left', async () =>
   expect(state()).toEqual([true, false, '']);
 });
 
+it('says at once that there are no keys', async () => {
+  checkKeys = () => Promise.reject(new Error('语音识别还没配好'));
+  await press();
+  expect(state()).toEqual([false, false, '语音识别还没配好']);
+});
+
+it('no longer complains once it understands again', async () => {
+  withoutStreams();
+  const { transcribe } = recognition.asr;
+  const offline = async () => Promise.reject(new Error('连不上'));
+  transcribe.mockImplementationOnce(offline).mockImplementationOnce(offline).mockImplementation(countSeconds);
+  await press();
+  await microphone.speak(1);
+  await microphone.keepQuiet(1);
+  expect(voice.error()).toBe('连不上');
+  await microphone.speak(1);
+  await microphone.keepQuiet(1);
+  expect(state()).toEqual([true, false, '']);
+});
+
 it.each([
   ['nothing was understood', async () => '', '这句没认出来。离麦克风近一点再说一遍，或者打字。'],
-  ['there are no keys', async () => Promise.reject(new Error('语音识别还没配好')), '语音识别还没配好'],
+  ['the service is gone', async () => Promise.reject(new Error('连不上')), '连不上'],
 ])('says when %s', async (_, transcribe, message) => {
   withoutStreams();
   recognition.asr.transcribe.mockImplementation(transcribe);
@@ -155,7 +179,9 @@ it('takes the microphone that the system prefers, whatever language the browser 
   ];
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, enumerateDevices: async () => devices } });
   await press();
-  expect(getUserMedia.mock.calls).toMatchObject([[{ audio: { deviceId: { exact: 'b' } } }]]);
+  expect(getUserMedia.mock.calls).toMatchObject([
+    [{ audio: { deviceId: { exact: 'b' }, echoCancellation: true } }],
+  ]);
 });
 
 it('says why there is no microphone', async () => {

@@ -1,13 +1,19 @@
 /** Dictation into a text box: what is said appears in its draft, unsent. `toggle` belongs to the microphone button. */
-import { createSignal, onCleanup } from 'solid-js';
+import { createEffect, createSignal, onCleanup } from 'solid-js';
 import { cleanChannelError } from '../ui/text.ts';
 import { countAudioInputs, micFailureText, openMicrophoneCapture } from './microphone.ts';
+import { stopNarrationAudio } from './narrationAudio.ts';
 import { createDictation, type Draft } from './recognizedText.ts';
 import { recognizeSpeech } from './recognizeSpeech.ts';
 
 interface TextBox extends Draft {
   focusInput?: () => void;
 }
+
+const [openMicrophones, setOpenMicrophones] = createSignal(0);
+
+/** Whether somebody speaks into a text box, anywhere on the page. */
+export const isDictating = () => openMicrophones() > 0;
 
 export function useVoiceInput(box: TextBox) {
   const [phase, setPhase] = createSignal<'idle' | 'starting' | 'recording' | 'listening'>('idle');
@@ -16,11 +22,18 @@ export function useVoiceInput(box: TextBox) {
   let stopRecording = () => {};
   let dropRecording = () => {};
 
+  createEffect(() => {
+    if (phase() !== 'starting' && phase() !== 'recording') return;
+    setOpenMicrophones((count) => count + 1);
+    onCleanup(() => setOpenMicrophones((count) => count - 1));
+  });
+
   async function start(): Promise<void> {
     const own = ++attempt;
     const isWanted = () => own === attempt;
     setPhase('starting');
     setError('');
+    stopNarrationAudio();
     const complaint = await record(isWanted).catch(cleanChannelError);
     if (!isWanted()) return;
     setPhase('idle');
@@ -30,7 +43,9 @@ export function useVoiceInput(box: TextBox) {
 
   /** Answers what went wrong, if anything did. */
   async function record(isWanted: () => boolean): Promise<string> {
-    const capture = await openMicrophoneCapture();
+    // Empty sound asks no service, and fails at once without the keys for one.
+    await desktopAPI.asr.transcribe(new Uint8Array());
+    const capture = await openMicrophoneCapture({ echoCancellation: true });
     if (!isWanted()) {
       capture.stop();
       return '';
@@ -42,10 +57,11 @@ export function useVoiceInput(box: TextBox) {
       onText(committed, partial) {
         text = committed + partial;
         write(text);
+        if (text) setError('');
       },
       onMissed(cause) {
         missed++;
-        // Without keys for a speech service nobody should have to speak to the end to be told.
+        // Nobody should have to speak to the end to be told.
         if (cause) setError(cleanChannelError(cause));
       },
     });
