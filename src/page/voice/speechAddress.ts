@@ -2,6 +2,7 @@
 import { isWebMode } from '../../bridge/webBridge.ts';
 
 const DEFAULT_PORT = 8321;
+const SOUND_TIMEOUT_MS = 10_000;
 
 let base: Promise<string> | undefined;
 
@@ -10,6 +11,20 @@ export async function speechAddress(text: string, agentId: number | null): Promi
   base ??= isWebMode() ? Promise.resolve('') : readBase();
   const [{ src }, before] = await Promise.all([desktopAPI.tts.audioSrc(text, agentId), base]);
   return before + src;
+}
+
+/**
+ * The same with the sound in memory, where it can be heard though the connection is gone. Whoever asks for it revokes the
+ * address in the end.
+ */
+export async function speechInMemory(text: string, agentId: number | null): Promise<string> {
+  const address = await speechAddress(text, agentId);
+  try {
+    const response = await fetch(address, { signal: AbortSignal.timeout(SOUND_TIMEOUT_MS) });
+    return response.ok ? URL.createObjectURL(await response.blob()) : address;
+  } catch {
+    return address;
+  }
 }
 
 async function readBase(): Promise<string> {

@@ -6,9 +6,9 @@ import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
 import { TextField } from '../../ui/TextField.tsx';
+import { buildVoiceGroups, hasVoice, TTS_PROVIDER_LABELS } from '../../voice/voices.ts';
 import { previewVoice } from '../speech/previewVoice.ts';
 import { VoiceSelect } from '../speech/VoiceSelect.tsx';
-import { buildVoiceGroups } from '../speech/voices.ts';
 import { draftOf, dropDraft, keepDraft, NEW_AGENT } from './drafts.ts';
 
 const AGENT_PREVIEW_TEXT = '这一节我们先把这件事的来龙去脉讲清楚，你随时可以打断我。';
@@ -139,14 +139,9 @@ function AgentVoice(props: { value: string; onChoose: (voice: string) => void })
   const builtinVoices = createHostData('built-in voices', () => desktopAPI.builtin.voices(), {
     of: () => config()?.provider === 'builtin',
   });
-  const groups = () => {
-    const { provider, providers } = config() ?? {};
-    if (!provider) return [];
-    return buildVoiceGroups(provider, {
-      cloned: providers!.volcano.custom_voices,
-      builtin: builtinVoices(),
-    });
-  };
+  const provider = () => config()?.provider;
+  const own = () => ({ cloned: config()?.providers.volcano.custom_voices, builtin: builtinVoices() });
+  const groups = () => (provider() ? buildVoiceGroups(provider()!, own()) : []);
   return (
     <Show
       when={groups().length > 0}
@@ -163,6 +158,11 @@ function AgentVoice(props: { value: string; onChoose: (voice: string) => void })
         value={props.value}
         onChoose={props.onChoose}
       />
+      <Show when={props.value !== '' && !hasVoice(provider()!, props.value, own())}>
+        <p class="agents-foreign-voice" role="status">
+          「{TTS_PROVIDER_LABELS[provider()!]}」没有这枚音色，他讲课会没有声音。换一枚，或选「默认」。
+        </p>
+      </Show>
     </Show>
   );
 }

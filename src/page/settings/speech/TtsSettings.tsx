@@ -6,11 +6,11 @@ import type { TtsConfigView } from '../../../shared/records/speech.ts';
 import { createActions } from '../../ui/actions.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
+import { buildVoiceGroups, TTS_PROVIDER_LABELS, voiceShortLabel } from '../../voice/voices.ts';
 import { previewVoice } from './previewVoice.ts';
 import { DashscopeFields, VolcanoFields } from './providerFields.tsx';
 import { buildTtsPatch, startValues } from './ttsForm.ts';
 import { VoiceSelect } from './VoiceSelect.tsx';
-import { buildVoiceGroups, voiceShortLabel } from './voices.ts';
 
 /** Whether lectures are spoken, by whom, and with which voice. */
 export function TtsSettings(props: { mode: AiServiceMode }) {
@@ -123,7 +123,7 @@ function TtsForm(props: TtsFormProps) {
       >
         <div class="speech-providers">
           <ProviderChoice
-            label="阿里云 Qwen-TTS"
+            label={TTS_PROVIDER_LABELS.dashscope}
             needs={props.view.providers.dashscope.needs}
             chosen={form.provider === 'dashscope'}
             onChoose={() => setForm('provider', 'dashscope')}
@@ -135,7 +135,7 @@ function TtsForm(props: TtsFormProps) {
             />
           </ProviderChoice>
           <ProviderChoice
-            label="豆包语音"
+            label={TTS_PROVIDER_LABELS.volcano}
             needs={props.view.providers.volcano.needs}
             chosen={form.provider === 'volcano'}
             onChoose={() => setForm('provider', 'volcano')}

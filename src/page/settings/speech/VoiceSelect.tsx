@@ -1,5 +1,5 @@
 import { For, Show } from 'solid-js';
-import type { VoiceGroup } from './voices.ts';
+import type { VoiceGroup } from '../../voice/voices.ts';
 
 interface VoiceSelectProps {
   groups: VoiceGroup[];

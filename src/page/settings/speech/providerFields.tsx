@@ -7,8 +7,8 @@ import type {
   TtsSettings,
 } from '../../../shared/records/speech.ts';
 import { TextField } from '../../ui/TextField.tsx';
+import { buildVoiceGroups } from '../../voice/voices.ts';
 import { VoiceSelect } from './VoiceSelect.tsx';
-import { buildVoiceGroups } from './voices.ts';
 
 interface FieldsProps<Id extends TtsProviderId> {
   values: TtsSettings[Id];

@@ -1,6 +1,6 @@
 /**
- * The time of a lecture, which stands still while the lecture is paused. Each run of a lecture takes the place of the one
- * before, whose waits end at once: after every wait a run asks whether it is still the current one.
+ * The time of a lecture, which stands still while the lecture is paused or held. Each run of a lecture takes the place of
+ * the one before, whose waits end at once: after every wait a run asks whether it is still the current one.
  */
 import { createSignal } from 'solid-js';
 
@@ -15,11 +15,13 @@ export interface Run {
 
 export function createClock() {
   const [paused, writePaused] = createSignal(false);
+  const [held, writeHeld] = createSignal(false);
+  const isStill = () => paused() || held();
   const waiting = new Set<() => void>();
   let current: Run | null = null;
   let decisions = 0;
 
-  /** Until the lecture is paused, resumed or replaced, or the time is over. */
+  /** Until the lecture is paused, held, resumed or replaced, or the time is over. */
   function change(ms?: number): Promise<void> {
     return new Promise((resolve) => {
       const timer = ms === undefined ? undefined : setTimeout(wake, ms);
@@ -48,11 +50,19 @@ export function createClock() {
   }
 
   return {
+    /** By the user, or because the map is not in front. */
     paused,
     setPaused(value: boolean): void {
       writePaused(value);
       wakeAll();
     },
+    /** For a moment only, as one does who is interrupted. */
+    setHeld(value: boolean): void {
+      writeHeld(value);
+      wakeAll();
+    },
+    /** For either reason. */
+    isStill,
 
     begin(): Run {
       const run: Run = {
@@ -61,13 +71,13 @@ export function createClock() {
           let left = ms;
           while (run.isCurrent() && left > 0) {
             const since = performance.now();
-            const counts = !paused();
+            const counts = !isStill();
             await change(counts ? left : undefined);
             if (counts) left -= performance.now() - since;
           }
         },
         async whilePaused() {
-          while (run.isCurrent() && paused()) await change();
+          while (run.isCurrent() && isStill()) await change();
         },
         async untilReplaced() {
           while (run.isCurrent()) await change();

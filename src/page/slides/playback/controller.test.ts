@@ -21,7 +21,13 @@ const NODES = [
 const turn: PlaybackRequest = { text: '', changes: [{ nodeId: 1 }], source: 'slides', script: null };
 
 const settings = new Map<string, unknown>();
-let speech: { ready: boolean; config: () => Promise<unknown>; audioSrc: (text: string) => Promise<unknown> };
+let speech: {
+  ready: boolean;
+  provider: string;
+  voice: string;
+  config: () => Promise<unknown>;
+  audioSrc: (text: string) => Promise<unknown>;
+};
 let heard: string[];
 /** Made ahead. */
 let warmed: string[];
@@ -38,7 +44,12 @@ beforeEach(() => {
   sound = null;
   speech = {
     ready: true,
-    config: async () => ({ ready: speech.ready }),
+    provider: 'volcano',
+    voice: 'BV001_streaming',
+    config: async () => {
+      const { ready, provider, voice } = speech;
+      return { ready, provider, providers: { [provider]: { voice }, volcano: { voice, custom_voices: [] } } };
+    },
     audioSrc: async (text) => ({ src: `/tts/${text}` }),
   };
   vi.stubGlobal('desktopAPI', {
@@ -57,8 +68,12 @@ beforeEach(() => {
         return true;
       },
     },
+    agents: { list: async () => [{ id: 3, voice: 'Cherry' }] },
     web: { getAccessInfo: async () => ({ port: 1 }) },
   });
+  vi.stubGlobal('fetch', async (url: string) => ({ ok: true, blob: async () => url }));
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => blob as unknown as string);
+  vi.spyOn(URL, 'revokeObjectURL').mockImplementation(() => {});
   mm = createMindmapStore();
   mm.setMindmap({ id: 7 } as never);
   mm.setNodes(keyed(NODES));
@@ -76,8 +91,9 @@ afterEach(() => {
 function createFakePlayer(): AudioPlayer {
   return {
     unlock: async () => true,
-    play(url) {
+    play(url, options) {
       heard.push(url.split('/').at(-1)!);
+      options?.onStart?.();
       return new Promise((resolve) => {
         sound = (outcome) => {
           sound = null;
@@ -177,9 +193,90 @@ describe('a lecture', () => {
     expect(playback.notice()).toBe('语音合成失败，已改为静默翻页：欠费');
     speech.audioSrc = async (text) => ({ src: `/tts/${text}` });
     await pass(600 + 240 * '一。'.length + GAP_MS);
-    expect([playback.subtitle(), heard]).toEqual(['二。', ['二。']]);
+    expect([playback.subtitle(), playback.notice(), heard]).toEqual(['二。', '', ['二。']]);
     await endSound('failed');
     expect(playback.notice()).toBe('这一句没有声音');
+  });
+
+  it('goes on at the pace of reading while a service that is down is asked in vain', async () => {
+    speech.audioSrc = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 12_000));
+      throw new Error('连不上');
+    };
+    await playback.playNode('1', null);
+    await pass(OPENING_MS + 12_000 + GAP_MS);
+    expect(playback.subtitle()).toBe('二。');
+    await pass(600 + 240 * '二。'.length + GAP_MS);
+    expect(playback.subtitle()).toBe('三。');
+  });
+
+  it('keeps speaking in a tunnel what it has fetched before', async () => {
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+    speech.audioSrc = () => new Promise(() => {});
+    for (const sentence of ['二。', '三。']) {
+      await endSound();
+      await pass(GAP_MS);
+      expect(heard.at(-1)).toBe(sentence);
+    }
+  });
+
+  it('says so when the agent has a voice of another provider', async () => {
+    speech.audioSrc = () => Promise.reject(new Error('TTS 400 3050: voice_type not found'));
+    playback.setSpeakingAgent(3);
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    const reason = '「豆包语音」没有这位老师的音色，到「设置 → Agent 管理」换一枚';
+    expect(playback.notice()).toBe(`语音合成失败，已改为静默翻页：${reason}`);
+  });
+
+  it('passes over cards that are deleted meanwhile, in both directions', async () => {
+    const leaf = testNode({ id: 3, parent_id: 1, title: '叶', description: serializeDeck([slide('五。')]) });
+    mm.setNodes(keyed([...NODES, leaf]));
+    await playback.playBranch('1');
+    await pass(OPENING_MS);
+    mm.setNodes(keyed([NODES[0]!, leaf]));
+    playback.seekTo(2);
+    await pass(0);
+    await endSound();
+    await pass(GAP_MS + 700 + 900);
+    expect(playback.subtitle()).toBe('五。');
+    playback.stepSentence(-1);
+    await pass(900);
+    expect(playback.subtitle()).toBe('三。');
+    playback.next();
+    await pass(900);
+    expect(playback.subtitle()).toBe('五。');
+    playback.prev();
+    await pass(900);
+    expect(playback.subtitle()).toBe('一。');
+  });
+
+  it('played by hand, waits after each sentence for the same button', async () => {
+    playback.toggleAutoPlay();
+    await playback.playNode('1', 0);
+    await pass(OPENING_MS);
+    expect(playback.waiting()).toBe(false);
+    await endSound();
+    await pass(60_000);
+    expect([playback.waiting(), playback.subtitle()]).toEqual([true, '一。']);
+    playback.toggle();
+    await pass(0);
+    expect([playback.waiting(), heard]).toEqual([false, ['一。', '二。']]);
+    playback.toggleAutoPlay();
+  });
+
+  it('says nothing while somebody dictates', async () => {
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    await endSound();
+    playback.holdForDictation(true);
+    await pass(60_000);
+    expect([playback.subtitle(), playback.paused()]).toEqual(['一。', false]);
+    playback.holdForDictation(false);
+    await pass(GAP_MS);
+    expect(heard).toEqual(['一。', '二。']);
   });
 
   it('tells that a sound is long in coming', async () => {
@@ -264,15 +361,22 @@ describe('behind another map', () => {
   });
 });
 
-it('speaks when the user comes back from the settings with speech switched on', async () => {
+it('speaks as the settings say when the user comes back from them', async () => {
   speech.ready = false;
   await playback.playNode('1', null);
   await pass(OPENING_MS);
-  playback.parkForBackground();
-  speech.ready = true;
-  playback.resumeFromBackground();
-  await pass(0);
+  const visitSettings = async (change: Partial<typeof speech>) => {
+    playback.parkForBackground();
+    Object.assign(speech, change);
+    playback.resumeFromBackground();
+    await pass(0);
+  };
+  await visitSettings({ ready: true });
   expect(heard).toEqual(['一。']);
+  await visitSettings({});
+  expect(heard).toEqual(['一。']);
+  await visitSettings({ voice: 'BV002_streaming', audioSrc: async (text) => ({ src: `/tts/男声${text}` }) });
+  expect(heard).toEqual(['一。', '男声一。']);
 });
 
 describe('a start that waits for the host', () => {

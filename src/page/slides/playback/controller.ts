@@ -50,7 +50,11 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
     refreshVoice,
     hasCanvas,
     ...lecture
-  } = createLecture({ cv, audio });
+  } = createLecture({
+    cv,
+    audio,
+    hasNode: (nodeId) => mm.mindmapState.nodes.has(String(nodeId)),
+  });
   let pending: { request: PlaybackRequest; timer: ReturnType<typeof setTimeout> } | null = null;
 
   function dropPending(): void {

@@ -9,7 +9,6 @@ import {
   type SegmentPosition,
 } from '../../../shared/playback/position.ts';
 import type { PlaybackStep } from '../../../shared/playback/script.ts';
-import { estimateSpeechMs } from '../../../shared/sentences.ts';
 import type { CanvasViewStore } from '../../canvas/stores.ts';
 import type { AudioPlayer } from '../../voice/audioPlayer.ts';
 import { createClock, type Run } from './clock.ts';
@@ -37,7 +36,14 @@ interface Script {
   readonly sentences: readonly string[];
 }
 
-export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: AudioPlayer }) {
+interface LectureInputs {
+  cv: CanvasViewStore;
+  audio: AudioPlayer;
+  /** Cards can be deleted while a lecture is about them. */
+  hasNode: (nodeId: number) => boolean;
+}
+
+export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   const clock = createClock();
   const speaker = createSpeaker(audio, clock);
   const stage = createStage(cv);
@@ -46,6 +52,8 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
   const [place, setPlace] = createSignal({ index: 0, step: 0, page: 0, segment: 0 });
   const [subtitle, setSubtitle] = createSignal('');
   const [autoPlay, setAutoPlay] = createSignal(autoPlayWanted.value());
+  /** The sentence is over, and the next one is the user's to begin. */
+  const [waiting, setWaiting] = createSignal(false);
   let saved: { key: string; signature: string } | null = null;
   let inBackground = false;
   /** Held only because another map or page is in front. */
@@ -59,11 +67,22 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
   const current = () => steps()[place().step];
   const currentPage = () => current()?.pages[place().page];
   const nodeIds = () => steps().flatMap(({ nodeId }) => nodeId ?? []);
+  /** Whether the card of a step has been deleted. */
+  const isGone = (step = -1) => {
+    const { nodeId = null } = steps()[step] ?? {};
+    return nodeId !== null && !hasNode(nodeId);
+  };
 
   /** Behind another map or page nothing plays, whoever has started it. */
   function hold(paused: boolean): void {
     parked = inBackground && !paused;
     clock.setPaused(paused || parked);
+  }
+
+  function followClock(): void {
+    if (!audio.hasCurrent()) return;
+    if (clock.isStill()) audio.pause();
+    else void audio.resume();
   }
 
   // Playing
@@ -89,6 +108,7 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     batch(() => {
       setPlace({ index, ...at });
       setActive(true);
+      setWaiting(false);
       hold(paused);
     });
     speaker.prepareFrom(index);
@@ -103,6 +123,7 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     }
     for (let index = from; index < sentences().length && run.isCurrent(); index++) {
       const at = locateSegment(steps(), index)!;
+      if (isGone(at.step)) continue;
       const isFirst = index === from;
       const isNewStep = isFirst || at.step !== place().step;
       if (isNewStep && !isFirst) await run.wait(STEP_GAP_MS);
@@ -136,11 +157,13 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
 
   /** Ends when the next sentence may follow. */
   async function speak(run: Run, index: number): Promise<void> {
-    setSubtitle(sentences()[index]!);
+    const sentence = sentences()[index]!;
+    setSubtitle(sentence);
+    if (voice()) await speaker.say(run, sentence, index);
     // With speech off the user reads at their own pace, whatever auto-play says.
-    const heard = voice() ? await speaker.hear(run, sentences(), index) : false;
-    if (!voice() || !autoPlay()) await run.untilReplaced();
-    else if (!heard) await run.wait(estimateSpeechMs(sentences()[index]));
+    if (!run.isCurrent() || (voice() && autoPlay())) return;
+    setWaiting(true);
+    await run.untilReplaced();
   }
 
   /** Heard to its end, or left at its last sentence: there is nothing to come back to. */
@@ -184,11 +207,25 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     if (active()) playFrom(place().index, clock.paused() && !parked);
   }
 
-  /** The user may come back from the settings, where they have switched speech on or off. */
+  /** The user may come back from the settings, where speech is switched on and off and gets another voice. */
   async function followSettings(): Promise<void> {
-    const before = voice();
-    await speaker.refreshVoice();
-    if (voice() !== before) restartSentence();
+    if (await speaker.refreshVoice()) restartSentence();
+  }
+
+  /** Past the last sentence the lecture ends. */
+  function stepSentence(by: -1 | 1): void {
+    if (!active()) return;
+    let target = place().index + by;
+    while (isGone(locateSegment(steps(), target)?.step)) target += by;
+    if (target >= sentences().length) finish();
+    else if (target >= 0) seekTo(target);
+  }
+
+  /** The nearest step in a direction whose card is still there. */
+  function stepBeside(by: -1 | 1): number {
+    let step = place().step + by;
+    while (isGone(step)) step += by;
+    return step;
   }
 
   function revealStep(): number {
@@ -204,6 +241,9 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
   return {
     active,
     paused: clock.paused,
+    waiting,
+    /** Paused, or held for a moment. */
+    isStill: clock.isStill,
     voice,
     autoPlay,
     steps,
@@ -231,6 +271,7 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
     configure: stage.configure,
     detach(): void {
       stop(true);
+      speaker.load([]);
       stage.configure(null);
     },
     hasCanvas: stage.hasCanvas,
@@ -249,29 +290,25 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
         start(steps(), { savedUnder: saved?.key });
         return;
       }
-      const isSounding = audio.hasCurrent();
-      const pausing = !clock.paused();
-      hold(pausing);
-      if (!pausing) speaker.setNotice('');
-      if (isSounding && pausing) audio.pause();
-      else if (isSounding) void audio.resume();
+      clock.setHeld(false);
+      if (waiting()) {
+        stepSentence(1);
+        return;
+      }
+      hold(!clock.paused());
+      followClock();
+      if (!clock.paused()) speaker.setNotice('');
     },
     refocus(): void {
       const page = currentPage();
       if (page) stage.refocus(current()!.nodeId, page.slideIndex);
     },
     prev(): void {
-      if (place().step > 0) jumpTo(place().step - 1);
+      if (stepBeside(-1) >= 0) jumpTo(stepBeside(-1));
     },
-    next: () => jumpTo(Math.min(place().step + 1, steps().length - 1)),
+    next: () => jumpTo(Math.min(stepBeside(1), steps().length - 1)),
     seekTo,
-    /** Past the last sentence the lecture ends. */
-    stepSentence(by: -1 | 1): void {
-      if (!active()) return;
-      const target = place().index + by;
-      if (target >= sentences().length) finish();
-      else if (target >= 0) seekTo(target);
-    },
+    stepSentence,
 
     setRate: speaker.setRate,
     /** A sentence that waits for the user is played again when the lecture goes on by itself. */
@@ -295,18 +332,23 @@ export function createLecture({ cv, audio }: { cv: CanvasViewStore; audio: Audio
       else if (enabled) speaker.setNotice('语音还没配好，到「设置 → 语音朗读」里看看缺什么');
     },
 
+    /** Nothing is said into an open microphone. */
+    holdForDictation(isDictating: boolean): void {
+      clock.setHeld(isDictating);
+      followClock();
+    },
     parkForBackground(): void {
       inBackground = true;
       if (!active() || clock.paused()) return;
       hold(false);
-      audio.pause();
+      followClock();
     },
     resumeFromBackground(): void {
       inBackground = false;
       if (active()) void followSettings();
       if (!parked) return;
       hold(false);
-      void audio.resume();
+      followClock();
     },
   };
 }

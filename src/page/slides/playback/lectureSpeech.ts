@@ -6,11 +6,11 @@ import type { PlaybackController } from './controller.ts';
  * The lecture that is playing, as the answer in a voice call: talking over it holds it, and it goes on where it was. When
  * the user holds it by hand, it is their turn.
  */
-export function lectureSpeech({ active, paused, toggle }: PlaybackController): Speech {
-  const isHeard = () => active() && !paused();
+export function lectureSpeech({ active, paused, waiting, toggle }: PlaybackController): Speech {
+  const isHeard = () => active() && !paused() && !waiting();
   return {
     play() {
-      if (active() && paused()) toggle();
+      if (active() && !isHeard()) toggle();
       return new Promise((resolve) => {
         createRoot((dispose) =>
           createEffect(() => {

@@ -1,7 +1,9 @@
-/** The sound of a lecture: where each sentence's audio is found, and having it made before its turn comes. */
+/** The sound of a lecture: each sentence's audio is made ahead, and that of the next ones is brought into the page. */
 import { createSignal } from 'solid-js';
-import { speechAddress } from '../../voice/speechAddress.ts';
+import { speechAddress, speechInMemory } from '../../voice/speechAddress.ts';
 
+/** Sentences whose sound is fetched while the one before them is heard. */
+const AUDIO_PREFETCH_AHEAD = 2;
 const WARM_WORKERS = 4;
 /** So many sentences ahead of the one being heard; speech that nobody comes to listen to costs money all the same. */
 const WARM_AHEAD = 40;
@@ -12,8 +14,8 @@ export function createNarration() {
   const [voiceTotal, setVoiceTotal] = createSignal(0);
   const [voiceReadyTo, setVoiceReadyTo] = createSignal(0);
   let agentId: number | null = null;
-  /** By sentence, in the voice of the present agent. */
-  let addresses = new Map<string, Promise<string>>();
+  /** Addresses by sentence, in the present voice. */
+  const sounds = new Map<string, Promise<string>>();
   let sentences: readonly string[] = [];
   /** Sentences that the warm-up has dealt with, whether they got their audio or not. */
   let handled = new Set<number>();
@@ -22,19 +24,24 @@ export function createNarration() {
   /** Wakes the workers that are far enough ahead. */
   let resting: (() => void)[] = [];
 
-  function addressOf(sentence: string): Promise<string> {
-    const known = addresses.get(sentence);
+  function soundOf(sentence: string): Promise<string> {
+    const known = sounds.get(sentence);
     if (known) return known;
-    const asked = speechAddress(sentence, agentId);
-    addresses.set(sentence, asked);
+    const asked = speechInMemory(sentence, agentId);
+    sounds.set(sentence, asked);
     asked.catch(() => {
-      if (addresses.get(sentence) === asked) addresses.delete(sentence);
+      if (sounds.get(sentence) === asked) sounds.delete(sentence);
     });
     return asked;
   }
 
+  function drop(sentence: string): void {
+    sounds.get(sentence)?.then(URL.revokeObjectURL, () => {});
+    sounds.delete(sentence);
+  }
+
   function forget(): void {
-    addresses = new Map();
+    for (const sentence of sounds.keys()) drop(sentence);
     handled = new Set();
   }
 
@@ -57,20 +64,30 @@ export function createNarration() {
     voiceTotal,
     /** From where the warm-up began, every sentence before this one has been dealt with. */
     voiceReadyTo,
-    addressOf,
+
+    /** The lecture has come to a sentence: answers where to hear it. What is made ahead goes on with it. */
+    follow(index: number): Promise<string> {
+      heard = index;
+      for (const wake of resting.splice(0)) wake();
+      const near = sentences.slice(index, index + 1 + AUDIO_PREFETCH_AHEAD);
+      for (const sentence of sounds.keys()) if (!near.includes(sentence)) drop(sentence);
+      const [sound] = near.map(soundOf);
+      return sound!;
+    },
 
     /** For a sound that did not play: its file may be gone, and is made anew under the same name. */
     async freshAddressOf(sentence: string): Promise<string> {
-      addresses.delete(sentence);
-      return `${await addressOf(sentence)}?again`;
+      drop(sentence);
+      return `${await speechAddress(sentence, agentId)}?again`;
     },
 
-    /** Another lecture. The voice may have been changed in the settings since the last one. */
+    /** Another lecture. */
     load(next: readonly string[]): void {
       sentences = next;
       forget();
     },
 
+    agentId: () => agentId,
     setSpeakingAgent(id: number | null): void {
       if (id === agentId) return;
       agentId = id;
@@ -97,7 +114,7 @@ export function createNarration() {
           }
           const index = next++;
           const sentence = sentences[index]!;
-          if (!handled.has(index) && !addresses.has(sentence)) {
+          if (!handled.has(index) && !sounds.has(sentence)) {
             const warmed = await desktopAPI.tts.warm(sentence, agentId).catch(() => false);
             if (warmUp !== own) return;
             failures = warmed ? 0 : failures + 1;
@@ -111,11 +128,8 @@ export function createNarration() {
       };
       for (let i = 0; i < WARM_WORKERS; i++) void work();
     },
-    /** The lecture has come to a sentence, and the warm-up goes on with it. */
-    follow(index: number): void {
-      heard = index;
-      for (const wake of resting.splice(0)) wake();
-    },
     stopWarmUp,
+    /** The voice is another one now. */
+    forget,
   };
 }

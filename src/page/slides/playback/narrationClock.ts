@@ -6,6 +6,6 @@ export function narrationClock(playback: PlaybackController): AnimationClock | n
   const step = playback.revealStep();
   if (!playback.active() || step < 0) return null;
   // On its way to the card a lecture says nothing yet.
-  const paused = playback.paused() || playback.subtitle() === '';
+  const paused = playback.isStill() || playback.subtitle() === '';
   return { step, voice: playback.voice(), paused, rate: playback.rate() };
 }

@@ -1,13 +1,13 @@
 /** Makes the sentences of a lecture heard, and says why when it can't. */
 import { createSignal } from 'solid-js';
+import { estimateSpeechMs } from '../../../shared/sentences.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import type { AudioPlayer } from '../../voice/audioPlayer.ts';
+import { currentVoice, foreignVoiceWarning } from '../../voice/speakingVoice.ts';
 import type { Clock, Run } from './clock.ts';
 import { createNarration } from './narration.ts';
 import { playbackRate } from './preferences.ts';
 
-/** Sentences whose audio is asked for while the one before them is heard. */
-const AUDIO_PREFETCH_AHEAD = 2;
 /** A sentence that is silent for longer needs a sign. */
 const SLOW_SOUND_MS = 800;
 
@@ -17,6 +17,9 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
   const [notice, setNotice] = createSignal('');
   const [loading, setLoading] = createSignal(false);
   const [rate, setRate] = createSignal(playbackRate.value());
+  let voiceName = '';
+  /** The last sentence was not heard. */
+  let isSilent = false;
   let unlocked: Promise<boolean> | undefined;
 
   void playbackRate.load().then(applyRate);
@@ -35,6 +38,48 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
     };
   }
 
+  async function tellSilence(run: Run, error: unknown): Promise<void> {
+    const warning = await foreignVoiceWarning(narration.agentId()).catch(() => '');
+    if (run.isCurrent()) setNotice(`语音合成失败，已改为静默翻页：${warning || cleanChannelError(error)}`);
+  }
+
+  /** Whether a sentence was heard to its end. `read` ends when it has been there for as long as it takes to read. */
+  async function hear(run: Run, sentence: string, sound: Promise<string>, read: Promise<void>) {
+    const found = awaitSound(run);
+    let address: string | null;
+    try {
+      // Once speech is down, each sentence would else stand still until the service has been asked in vain.
+      address = await (isSilent ? Promise.race([sound, read.then(() => null)]) : sound);
+    } catch (error) {
+      void tellSilence(run, error);
+      return false;
+    } finally {
+      found();
+    }
+    if (!address) return false;
+    const play = async () => {
+      await run.whilePaused();
+      if (!run.isCurrent()) return 'blocked';
+      const started = awaitSound(run);
+      const onStart = () => {
+        started();
+        setNotice('');
+      };
+      const recover = () => narration.freshAddressOf(sentence);
+      return audio.play(address, { rate: rate(), onStart, recover }).finally(started);
+    };
+
+    const outcome = await play();
+    if (!run.isCurrent()) return false;
+    if (outcome === 'failed') setNotice('这一句没有声音');
+    if (outcome !== 'blocked') return outcome === 'played';
+    // The browser wants a click first: the one that lets the lecture go on.
+    if (!clock.isStill()) clock.setPaused(true);
+    await run.whilePaused();
+    await unlocked;
+    return (await play()) === 'played';
+  }
+
   return {
     voice,
     notice,
@@ -44,7 +89,10 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
     rate,
     voiceTotal: narration.voiceTotal,
     voiceReadyTo: narration.voiceReadyTo,
-    load: narration.load,
+    load(sentences: readonly string[]): void {
+      narration.load(sentences);
+      isSilent = false;
+    },
     setSpeakingAgent: narration.setSpeakingAgent,
     stopWarmUp: narration.stopWarmUp,
 
@@ -52,10 +100,14 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
     unlock(): void {
       unlocked = audio.unlock();
     },
-    /** Whether speech is on and lacks nothing may have changed in the settings. */
-    async refreshVoice(): Promise<void> {
-      const config = await desktopAPI.tts.getConfig().catch(() => null);
-      setVoice(config?.ready ?? false);
+    /** Speech and its voice may have changed in the settings. Answers whether a sentence would sound different now. */
+    async refreshVoice(): Promise<boolean> {
+      const [wasReady, before] = [voice(), voiceName];
+      const now = await currentVoice(narration.agentId()).catch(() => ({ ready: false, name: before }));
+      setVoice(now.ready);
+      voiceName = now.name;
+      if (voiceName !== before) narration.forget();
+      return now.ready !== wasReady || (now.ready && voiceName !== before);
     },
     mute: () => setVoice(false),
     setRate(next: number): void {
@@ -67,41 +119,13 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
       else narration.stopWarmUp();
     },
 
-    /** Whether a sentence was heard to its end. */
-    async hear(run: Run, sentences: readonly string[], index: number): Promise<boolean> {
-      const sentence = sentences[index]!;
-      narration.follow(index);
-      const asked = narration.addressOf(sentence);
-      for (const next of sentences.slice(index + 1, index + 1 + AUDIO_PREFETCH_AHEAD)) {
-        narration.addressOf(next).catch(() => {});
-      }
-      const found = awaitSound(run);
-      let address: string;
-      try {
-        address = await asked;
-      } catch (error) {
-        if (run.isCurrent()) setNotice(`语音合成失败，已改为静默翻页：${cleanChannelError(error)}`);
-        return false;
-      } finally {
-        found();
-      }
-      const play = async () => {
-        await run.whilePaused();
-        if (!run.isCurrent()) return 'blocked';
-        const onStart = awaitSound(run);
-        const recover = () => narration.freshAddressOf(sentence);
-        return audio.play(address, { rate: rate(), onStart, recover }).finally(onStart);
-      };
-
-      const outcome = await play();
-      if (!run.isCurrent()) return false;
-      if (outcome === 'failed') setNotice('这一句没有声音');
-      if (outcome !== 'blocked') return outcome === 'played';
-      // The browser wants a click first: the one that lets the lecture go on.
-      clock.setPaused(true);
-      await run.whilePaused();
-      await unlocked;
-      return (await play()) === 'played';
+    /** Ends when the sentence was heard, or has been there for as long as it takes to read. */
+    async say(run: Run, sentence: string, index: number): Promise<void> {
+      const read = run.wait(estimateSpeechMs(sentence));
+      const isHeard = await hear(run, sentence, narration.follow(index), read);
+      if (!run.isCurrent()) return;
+      isSilent = !isHeard;
+      if (isSilent) await read;
     },
   };
 }

@@ -17,10 +17,11 @@ const PLAYBACK_ACTIVITY_EVENTS = ['pointermove', 'pointerdown', 'wheel', 'keydow
 /** The lecture in the user's hand. While it goes on by itself the bar fades out. */
 export function PlaybackBar(props: { ws: LectureScope }) {
   const { playback, mm } = props.ws;
-  const { voice, autoPlay, paused, notice, loading, stepIndex, steps } = playback;
+  const { voice, autoPlay, notice, loading, stepIndex, steps } = playback;
   const [dragging, setDragging] = createSignal(false);
   const resting = createResting();
-  const goesOn = () => voice() && autoPlay() && !paused() && !notice() && !loading();
+  const isPaused = () => playback.paused() || playback.waiting();
+  const goesOn = () => voice() && autoPlay() && !isPaused() && !notice() && !loading();
   const isIdle = () => resting() && goesOn() && !dragging();
 
   function locate(): void {
@@ -45,10 +46,10 @@ export function PlaybackBar(props: { ws: LectureScope }) {
           <Show when={voice()}>
             <IconButton
               class="playback-btn playback-btn-primary"
-              label={paused() ? '继续讲解' : '暂停讲解'}
+              label={isPaused() ? '继续讲解' : '暂停讲解'}
               onClick={playback.toggle}
             >
-              <Show when={paused()} fallback={<Pause size={18} />}>
+              <Show when={isPaused()} fallback={<Pause size={18} />}>
                 <Play size={18} />
               </Show>
               <Show when={loading()}>

@@ -1,6 +1,6 @@
 /** The voices that each speech provider has, as a user chooses among them. */
-import type { BuiltinVoice } from '../../../shared/records/builtin.ts';
-import type { CustomVoice, TtsProviderId } from '../../../shared/records/speech.ts';
+import type { BuiltinVoice } from '../../shared/records/builtin.ts';
+import type { CustomVoice, TtsProviderId } from '../../shared/records/speech.ts';
 
 interface VoiceOption {
   value: string;
@@ -56,6 +56,12 @@ const VOLCANO_VOICES = [
 
 const CLONED_VOICE_GROUP = '我的复刻音色';
 
+export const TTS_PROVIDER_LABELS: Record<TtsProviderId, string> = {
+  dashscope: '阿里云 Qwen-TTS',
+  volcano: '豆包语音',
+  builtin: 'Quorvantile 内置AI服务',
+};
+
 export function buildVoiceGroups(provider: TtsProviderId, own: OwnVoices): VoiceGroup[] {
   if (provider === 'dashscope') return [DASHSCOPE_VOICES];
   if (provider === 'builtin') return builtinVoiceGroups(own.builtin ?? []);
@@ -66,6 +72,10 @@ export function buildVoiceGroups(provider: TtsProviderId, own: OwnVoices): Voice
   return cloned.length > 0
     ? [...VOLCANO_VOICES, { name: CLONED_VOICE_GROUP, options: cloned }]
     : VOLCANO_VOICES;
+}
+
+export function hasVoice(provider: TtsProviderId, voice: string, own: OwnVoices): boolean {
+  return buildVoiceGroups(provider, own).some(({ options }) => options.some(({ value }) => value === voice));
 }
 
 /** The name without its description; a voice that nobody lists is called by its id. */
