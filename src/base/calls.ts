@@ -8,10 +8,13 @@ export type HandlerTable = Record<string, (...args: never[]) => unknown>;
 
 /** Characters. Longer answers are fetched, so that shorter ones and events don't queue up behind them. */
 const SHORT_ANSWER = 100_000;
-/** A page fetches at once. One that has gone meanwhile must not fill the memory. */
+/** A page fetches at once. Those that have gone meanwhile must not fill the memory. */
 const KEPT_MS = 60_000;
+const KEPT_CHARACTERS = 200_000_000;
 
+/** Oldest first. */
 const longAnswers = new Map<string, string>();
+let keptCharacters = 0;
 
 /** Only what the table itself holds: every object also has a "constructor". */
 export function hasChannel(handlers: HandlerTable, channel: string): boolean {
@@ -43,13 +46,18 @@ export async function answerCall(
 function keepLongAnswer(text: string): string {
   const path = `/api/answers/${randomUUID()}`;
   longAnswers.set(path, text);
-  setTimeout(() => longAnswers.delete(path), KEPT_MS).unref();
+  keptCharacters += text.length;
+  for (const oldest of longAnswers.keys()) {
+    if (keptCharacters <= KEPT_CHARACTERS || oldest === path) break;
+    takeLongAnswer(oldest);
+  }
+  setTimeout(() => takeLongAnswer(path), KEPT_MS).unref();
   return path;
 }
 
 /** The JSON text of an answer, once. */
 export function takeLongAnswer(path: string): string | undefined {
   const text = longAnswers.get(path);
-  longAnswers.delete(path);
+  if (longAnswers.delete(path)) keptCharacters -= text!.length;
   return text;
 }

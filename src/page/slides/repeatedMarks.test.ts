@@ -99,6 +99,8 @@ const MAX_RATIO = 24;
 const SHORTEST_TIME = 10;
 /** For how long a suspect reader may show that only the computer was busy. */
 const LONGEST_TRIAL = 2_000;
+/** The shortest run of each text counts: others may have waited for something. */
+const FEWEST_RUNS = 3;
 
 it.each(Object.entries(READERS))(
   'reads repeated marks in a time that grows with their number: %s',
@@ -111,16 +113,17 @@ it.each(Object.entries(READERS))(
 function isQuadratic(read: (text: string) => unknown, text: (length: number) => string): boolean {
   const short = text(SHORT);
   const long = text(SHORT * TIMES_LONGER);
-  let shortTime = Number.POSITIVE_INFINITY;
-  for (let spent = 0; spent < LONGEST_TRIAL; ) {
-    const longTime = processorTime(() => read(long));
+  let [shortTime, longTime] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  for (let spent = 0, runs = 0; spent < LONGEST_TRIAL || runs < FEWEST_RUNS; runs++) {
+    const time = processorTime(() => read(long));
+    longTime = Math.min(longTime, time);
     if (longTime < SHORTEST_TIME) return false;
     shortTime = Math.min(
       shortTime,
       processorTime(() => read(short)),
     );
     if (longTime < shortTime * MAX_RATIO) return false;
-    spent += longTime;
+    spent += time;
   }
   return true;
 }
