@@ -1,22 +1,20 @@
 /** Undo and redo: a step the other way round, as far as the map of today still has room for it. */
 import type { MapChange, RowChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { MindmapEdge } from '../../shared/records/mindmap.ts';
-import { childrenInMapOrder } from '../../shared/tree.ts';
+import { childrenInMapOrder, walkUp } from '../../shared/tree.ts';
 import { getDatabase } from '../index.ts';
 import { getMindmap, listEdges } from './mindmaps.ts';
-import { linkToParents, type Place, placeNode } from './places.ts';
-import {
-  canHangUnder,
-  mapStep,
-  removeBranches,
-  restoreEdges,
-  restoreNodes,
-  type Written,
-  writeNode,
-} from './rows.ts';
+import { lastPlaceUnder, linkToParents, placeNode, readPlace } from './places.ts';
+import { mapStep, removeBranches, restoreEdges, restoreNodes, type Written, writeNode } from './rows.ts';
 
 /** The parent of every node that is on the map now. */
 type Parents = ReadonlyMap<number, number | null>;
+
+/** A card as it was before a step, as far as the step has written on it. */
+type Earlier = Partial<StoredNode> & Pick<StoredNode, 'id'>;
+
+/** Last among its siblings without an order. */
+type FreePlace = Pick<StoredNode, 'id' | 'parent_id'> & Partial<Pick<StoredNode, 'sort_order'>>;
 
 /**
  * Whatever another device has deleted since is passed over, and so is what would have no place on the map any more.
@@ -27,22 +25,18 @@ export function takeBack({ mindmap_id, nodes, edges }: MapChange): MapChange {
   return mapStep(mindmap_id, () => {
     const restored = restoreNodes(restorable(readParents(mindmap_id), nodes.flatMap(deletedRow)));
     const parents = readParents(mindmap_id);
-    // Backwards, since one step can have written on a card twice.
-    const written = nodes
-      .toReversed()
-      .flatMap(({ id, before, after }) => (before && after && parents.has(id) ? writeBack(id, before) : []));
-    const placed = written.filter(({ before }) => before.parent_id !== undefined);
+    const made = new Set(nodes.flatMap(({ id, before }) => (before ? [] : id)));
+    const earlier = firstBefore(nodes).filter(({ id }) => parents.has(id));
+    const written = earlier.flatMap(writeTexts);
+    const placed = freePlaces(parents, earlier, made).map(takePlace);
     const lines = restoreEdges(fitting(mindmap_id, edges.flatMap(deletedRow)));
     const links = linkToParents(
       mindmap_id,
       [...restored, ...placed].map((node) => node.id),
     );
-    const removed = removeBranches(
-      mindmap_id,
-      nodes.flatMap(({ id, before }) => (before ? [] : id)),
-    );
+    const removed = removeBranches(mindmap_id, [...made]);
     return {
-      nodes: [...restored, ...written, ...removed.nodes],
+      nodes: [...restored, ...written, ...placed, ...removed.nodes],
       edges: [...lines, ...links, ...removed.edges],
     };
   });
@@ -58,14 +52,52 @@ function restorable(parents: Parents, deleted: StoredNode[]): StoredNode[] {
   return found;
 }
 
-function writeBack(id: number, before: Partial<StoredNode>): Written<StoredNode>[] {
-  const { title, content, description, collapsed, parent_id, level, sort_order } = before;
-  if (parent_id === undefined) {
-    return [writeNode({ id, title, content, description, collapsed, sort_order })!];
+/** One step can have written on a card twice. */
+function firstBefore(nodes: MapChange['nodes']): Earlier[] {
+  const earlier = new Map<number, Earlier>();
+  for (const { id, before, after } of nodes) {
+    if (before && after) earlier.set(id, { ...before, ...earlier.get(id), id });
   }
-  // A place is always noted whole.
-  const place = { parent_id, level, sort_order } as Place;
-  return parent_id === null || canHangUnder(parent_id, id) ? [placeNode(id, place)] : [];
+  return [...earlier.values()];
+}
+
+function writeTexts(earlier: Earlier): Written<StoredNode>[] {
+  const { id, title, content, description, collapsed, node_type, parent_id, sort_order } = earlier;
+  const texts = { title, content, description, collapsed, node_type };
+  const fields = parent_id === undefined ? { ...texts, sort_order } : texts;
+  return Object.values(fields).some((field) => field !== undefined) ? [writeNode({ id, ...fields })!] : [];
+}
+
+/**
+ * Where the cards go that the step had moved, the upper ones first. They are judged together, since two may have changed
+ * places. One whose parent is gone, or hangs below it now, stays where it is, but not below a card that is about to go.
+ */
+function freePlaces(parents: Parents, earlier: readonly Earlier[], made: ReadonlySet<number>): FreePlace[] {
+  const moved = earlier.filter((card): card is Earlier & FreePlace => card.parent_id !== undefined);
+  const next = new Map(parents);
+  for (const { id, parent_id } of moved)
+    if (parent_id === null || parents.has(parent_id)) next.set(id, parent_id);
+  const pathTo = (id: number | null) =>
+    walkUp(id, (each) => ({ id: each, parent_id: next.get(each) ?? null }));
+  const isLooping = ({ id }: FreePlace) =>
+    next.get(id) !== parents.get(id) && pathTo(next.get(id)!).some((above) => above.id === id);
+  for (let looping = moved.filter(isLooping); looping.length > 0; looping = moved.filter(isLooping)) {
+    for (const { id } of looping) next.set(id, parents.get(id)!);
+  }
+
+  const places = moved.flatMap(({ id, parent_id, sort_order }): FreePlace[] => {
+    if (next.get(id) === parent_id) return [{ id, parent_id, sort_order }];
+    const staying = pathTo(next.get(id)!).find((above) => !made.has(above.id));
+    return staying && staying.id !== next.get(id) ? [{ id, parent_id: staying.id }] : [];
+  });
+  const depths = new Map(places.map(({ id }) => [id, pathTo(id).length]));
+  return places.sort((a, b) => depths.get(a.id)! - depths.get(b.id)!);
+}
+
+function takePlace({ id, parent_id, sort_order }: FreePlace): Written<StoredNode> {
+  const last =
+    parent_id === null ? { parent_id, level: 0, sort_order: 0 } : lastPlaceUnder(readPlace(parent_id));
+  return placeNode(id, { ...last, sort_order: sort_order ?? last.sort_order });
 }
 
 /** The lines with both ends on the map, except those from a parent that a card no longer has. */
