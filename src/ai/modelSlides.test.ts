@@ -20,7 +20,7 @@ it.each([
   ['other white space', '哈希函数的输入是键', ['哈希函数的输入是 键']],
   ['other widths', '取余数(除以桶数)', ['取余数（除以桶数）']],
   ['marks that are not shown', '**hash(key)**: 算出', ['hash(key)：算出']],
-  ['a whole row', '小明 | 3 号桶', ['小明']],
+  ['a whole row', '3 | 小明', ['小明']],
   ['another order', '哈希函数 键', ['哈希函数']],
   ['what is nowhere', '链表', ['链表']],
 ])('a model that quotes with %s lights what the slide shows', (_, phrase, lit) => {

@@ -33,9 +33,7 @@ function shownParts(line: string): Line {
 function shownPhrase(phrase: string, lines: readonly Line[]): string | null {
   const parts = lines.flat();
   if (parts.some((part) => part.includes(phrase))) return phrase;
-  return (
-    findFirst(parts, (part) => quoted(part, phrase)) ?? findFirst(lines, (line) => scattered(line, phrase))
-  );
+  return findFirst(parts, (part) => quoted(part, phrase)) ?? scattered(lines, phrase);
 }
 
 /** The phrase as the text writes it, whatever white space, marks and widths of characters lie between. */
@@ -54,12 +52,15 @@ function quoted(text: string, phrase: string): string | null {
   return text.slice(first, last + 1);
 }
 
-/** When the line holds all words of the phrase in another order, the part with the longest of them. */
-function scattered(line: Line, phrase: string): string | null {
+/** When a line holds all words of the phrase in another order, the one that fewest other lines have. */
+function scattered(lines: readonly Line[], phrase: string): string | null {
   const words = phrase.split(BETWEEN_WORDS).filter(Boolean);
-  if (words.length < 2 || !words.every((word) => line.some((part) => quoted(part, word)))) return null;
-  const longest = words.reduce((one, other) => (other.length > one.length ? other : one));
-  return findFirst(line, (part) => quoted(part, longest));
+  const has = (line: Line, word: string) => line.some((part) => quoted(part, word) !== null);
+  const meant = lines.find((line) => words.length > 1 && words.every((word) => has(line, word)));
+  if (!meant) return null;
+  const uses = (word: string) => lines.filter((line) => has(line, word)).length;
+  const [rarest] = words.toSorted((a, b) => uses(a) - uses(b) || b.length - a.length);
+  return findFirst(meant, (part) => quoted(part, rarest!));
 }
 
 /** What counts of each UTF-16 unit of a text, so that places in it stay known. */

@@ -165,7 +165,7 @@ function learnerBlock({ answer, classmateQuestions, teachMode }: TurnInput, occa
     answer.trim() && `${MARKERS.latestAnswer}\n${answer}`,
     teachMode === 'guide' &&
       GUIDED.includes(occasion) &&
-      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，用 1 到 2 个递进的问题带他自己找到答案（action 是 ask_reasoning），其他问题留到后面。他正在回答你的引导，就接着引导：说对的先确认，没想到的给一个线索（action 是 give_hint）。他已经推出答案，或已经引导了两轮，就用 explain 给出结论，回到主线。`,
+      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，其他问题留到后面。action 是 ask_reasoning；他正在回答你的引导，就用 give_hint 接着引导，或用 explain 给出结论。`,
     occasion === 'quizReview' &&
       `${MARKERS.turnTask}\n这一回合讲评最近一次${MARKERS.quiz}，按 current_step 里的 instruction 来做。`,
   ]
