@@ -43,7 +43,7 @@ export async function answerCall(
   }
 }
 
-function keepLongAnswer(text: string): string {
+export function keepLongAnswer(text: string): string {
   const path = `/api/answers/${randomUUID()}`;
   longAnswers.set(path, text);
   keptCharacters += text.length;
