@@ -9,11 +9,12 @@ const FORECAST_DAYS = 7;
 export function stats(now = new Date()): ReviewStats {
   const second = Math.floor(now.getTime() / 1000);
   // What is due between two of these times is due on the same day, and either now or later.
-  const times = [0, second + 1, ...weekAhead(now).map(({ end }) => end)];
-  const counts = countCardsByDue(times);
-  const live = counts.map(({ live }, index): DueGroup => [times[index - 1] ?? null, live]);
+  const counts = countCardsByDue([0, second + 1, ...weekAhead(now).map(({ end }) => end)]);
   return {
-    ...forecast(live, now),
+    ...forecast(
+      counts.map(({ time, live }) => [time, live]),
+      now,
+    ),
     uncollected: counts.reduce((sum, { uncollected }) => sum + uncollected, 0),
     next_due: nextDueTime(second),
   };

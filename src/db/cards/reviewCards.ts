@@ -41,8 +41,8 @@ interface DueFilter {
 }
 
 /**
- * The cards to review: those never reviewed first, then the longest overdue, and of equal ones the most important. When
- * there are more of them, those being learned go before all others, since they come back within minutes.
+ * The cards to review: those never reviewed first, then the longest overdue, and of equal ones the most important. The
+ * limit never leaves out those being learned, which ought to come back within minutes.
  */
 export function listDue(limit: number, { courseId, nodeId, includeNotDue }: DueFilter = {}): ReviewCard[] {
   const conditions = [
@@ -146,24 +146,28 @@ export function liveReviewTimes(): (number | null)[] {
 }
 
 interface CardCount {
+  /** Null for those due at once. */
+  time: number | null;
   /** Take part in review. */
   live: number;
   /** Would take part if they were collected. */
   uncollected: number;
 }
 
-/** The cards due from each of these times, in Unix seconds, until the next one; what is due at once stands first. */
+/** Counts the cards due from each of these times, in Unix seconds, until the next one, and those due at once. */
 export function countCardsByDue(times: readonly number[]): CardCount[] {
   // One range of the index after the other: SQLite counts there many times faster than it hands out rows.
   const count = (when: string) =>
     getDatabase().prepare(
-      `SELECT COUNT(*) FILTER (WHERE COALESCE(f.collected, 0) <> 0) AS live,
+      `SELECT @time AS time, COUNT(*) FILTER (WHERE COALESCE(f.collected, 0) <> 0) AS live,
          COUNT(*) FILTER (WHERE COALESCE(f.collected, 0) = 0) AS uncollected
        FROM flashcards f WHERE ${WANTED_CARD_SQL} AND ${when}`,
     );
-  const between = count('f.next_review >= ? AND f.next_review < ?');
-  const counts = times.map((time, index) => between.get(time, times[index + 1] ?? Number.POSITIVE_INFINITY));
-  return [count('f.next_review IS NULL').get(), ...counts] as CardCount[];
+  const between = count('f.next_review >= @time AND f.next_review < @end');
+  const counts = times.map((time, index) =>
+    between.get({ time, end: times[index + 1] ?? Number.POSITIVE_INFINITY }),
+  );
+  return [count('f.next_review IS NULL').get({ time: null }), ...counts] as CardCount[];
 }
 
 /** When the first card falls due that isn't yet; null for none. */
