@@ -61,3 +61,12 @@ test('a classmate who has nothing to ask is no failure', async () => {
   expect(await buddyAsk(lesson.session().id)).toEqual([]);
   expect(lesson.session().messages).toHaveLength(2);
 });
+
+test.each(['ask_reasoning', 'recap_segment'])(
+  'nobody interrupts a learner who is asked by %s',
+  async (action) => {
+    appendMessages(lesson.session().id, [said('assistant', '一'), said('assistant', '为什么？', { action })]);
+    lesson.answer('classmate', { questions: ['为什么？'] });
+    expect(await buddyAsk(lesson.session().id)).toEqual([]);
+  },
+);

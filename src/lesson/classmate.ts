@@ -9,6 +9,7 @@ import { log } from '../shared/log.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 
 const TRANSCRIPT_MESSAGES = 40;
+const ASKS_BACK = new Set(['ask_reasoning', 'give_hint', 'recap_segment']);
 const WITHOUT_REASONS = new Set(['quiz', 'preview_segment', 'complete_session']);
 
 /** Adds to the class what the classmate would ask now, for the learner to choose from. */
@@ -20,7 +21,7 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   const justTaught = transcript.pop();
   if (justTaught?.role !== 'assistant' || justTaught.content.trim() === '') return [];
   // The learner has been given something to think about: nobody interrupts him.
-  if (justTaught.action === 'ask_reasoning' || justTaught.action === 'give_hint') return [];
+  if (ASKS_BACK.has(justTaught.action ?? '')) return [];
   const { step } = justTaught;
   const questions = await askStudyBuddy(transcript, justTaught.content.trim());
   const messages = questions.map((question) => ({ ...question, step }));
