@@ -162,6 +162,24 @@ export const SERVICES: Record<string, ModelService> = {
       return messages.filter((message) => message.role !== 'system' || message === last);
     },
   },
+  'gemma-3-27b-it': {
+    rules: [
+      // microsoft/vscode#258088, with an error in a list as all of Google's
+      ({ messages }) =>
+        messages.some(({ role }) => role === 'system') && {
+          status: 400,
+          body: [
+            {
+              error: {
+                code: 400,
+                message: 'Developer instruction is not enabled for models/gemma-3-27b-it',
+                status: 'INVALID_ARGUMENT',
+              },
+            },
+          ],
+        },
+    ],
+  },
   'kimi-k2.6': {
     // CherryHQ/cherry-studio#14573
     rules: [temperatureOtherThan1(() => refusal('invalid temperature: only 1 is allowed for this model'))],

@@ -6,8 +6,9 @@ import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
+import type { CallOptions, Completion } from './driver.ts';
 import { fallbackReply, salvageReply } from './jsonSalvage.ts';
-import { type CallOptions, type Completion, getDriver } from './providers.ts';
+import { getDriver } from './providers.ts';
 import { stopSignals } from './stopSignals.ts';
 
 export const AI_CALL_TIMEOUT_MS = 600_000;

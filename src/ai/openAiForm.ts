@@ -54,10 +54,10 @@ export function openAiForm(
     headers: { authorization: `Bearer ${key}` },
     body: ({ model, messages, max_tokens, temperature }) => {
       const { system, turns } = toConversation(messages);
-      const rules = system.length > 0 ? [{ role: 'system', content: system.join(BETWEEN_TEXTS) }] : [];
+      if (system.length > 0) turns.unshift({ role: 'system', content: system.join(BETWEEN_TEXTS) });
       return {
         model,
-        messages: [...rules, ...turns],
+        messages: turns,
         [limitField]: max_tokens,
         temperature,
         stream: true,

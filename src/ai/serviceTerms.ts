@@ -2,7 +2,14 @@
  * Services differ in what they take: one wants no temperature, another no such long answers, a third no stream. There is no
  * list of them: what a refusal names is sent another way, since a refusal costs nothing, and remembered.
  */
+import type { ChatMessage } from '../shared/records/prompt.ts';
+import { BETWEEN_TEXTS } from './conversation.ts';
 import { ServiceRefusal } from './ServiceRefusal.ts';
+
+export interface RequestBody {
+  messages: ChatMessage[];
+  [field: string]: unknown;
+}
 
 /** Fields with another value than ours; undefined leaves the field out. */
 type Terms = ReadonlyMap<string, number | undefined>;
@@ -13,17 +20,22 @@ const accepted = new Map<string, Terms>();
 const DISPENSABLE = ['temperature', 'stream', 'stream_options', 'cache_control'];
 const LIMITS = ['max_tokens', 'max_completion_tokens'];
 
+/** Then the user says it all. */
+const NO_SYSTEM_MESSAGE = 'no system message';
+const KNOWS_NO_SYSTEM = /system role|'system'|developer instruction|only user and assistant/i;
+
 /** Below this an answer is of no use. */
 const SHORTEST_ANSWER = 1000;
 
 export async function onItsTerms<T>(
   service: string,
-  body: object,
+  body: RequestBody,
   ask: (body: string) => Promise<T>,
 ): Promise<T> {
   let terms: Terms = accepted.get(service) ?? new Map();
   while (true) {
-    const sent = JSON.stringify(body, (name, value) => (terms.has(name) ? terms.get(name) : value));
+    const shown = terms.has(NO_SYSTEM_MESSAGE) ? saidByTheUser(body) : body;
+    const sent = JSON.stringify(shown, (name, value) => (terms.has(name) ? terms.get(name) : value));
     try {
       const answer = await ask(sent);
       accepted.set(service, terms);
@@ -36,13 +48,15 @@ export async function onItsTerms<T>(
   }
 }
 
-/** Outages, wrong keys and missing money have other numbers; 200 is a refusal that came as an answer. */
+/** Outages, wrong keys and missing money have other numbers. */
 function termsOf({ status, texts }: ServiceRefusal, sent: string): [string, number | undefined][] {
-  if (![200, 400, 422].includes(status)) return [];
+  if (status !== 400 && status !== 422) return [];
   const named = DISPENSABLE.filter(
     (name) => sent.includes(`"${name}":`) && new RegExp(`\\b${name}\\b`).test(texts),
   );
   if (named.length > 0) return named.map((name) => [name, undefined]);
+  if (sent.includes('"role":"system"') && KNOWS_NO_SYSTEM.test(texts))
+    return [[NO_SYSTEM_MESSAGE, undefined]];
   const [, field = '', limit] = new RegExp(`"(${LIMITS.join('|')})":(\\d+)`).exec(sent) ?? [];
   if (!limit || !/token|length/i.test(texts)) return [];
   const lower = lowerLimit(Number(limit), texts);
@@ -58,4 +72,9 @@ function lowerLimit(limit: number, texts: string): number | undefined {
   if (numbers.size === 0) return undefined;
   const [named = limit, ...more] = [...numbers].filter((number) => number !== limit);
   return more.length === 0 && named < limit ? named : Math.floor(limit / 2);
+}
+
+function saidByTheUser({ messages: [system, first, ...more], ...fields }: RequestBody): RequestBody {
+  const content = system!.content + BETWEEN_TEXTS + first!.content;
+  return { ...fields, messages: [{ role: 'user', content }, ...more] };
 }

@@ -6,7 +6,7 @@ import type { Agent, RequestInit, Response } from 'undici';
 import { withoutSecret } from '../base/withoutSecret.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import { type Answer, type AnswerForm, readAnswer } from './answer.ts';
-import { onItsTerms } from './serviceTerms.ts';
+import { onItsTerms, type RequestBody } from './serviceTerms.ts';
 
 export interface ChatRequest {
   model: string;
@@ -19,7 +19,7 @@ export interface ChatRequest {
 export interface WireForm extends AnswerForm {
   url: string;
   headers: Record<string, string>;
-  body: (request: ChatRequest) => Record<string, unknown>;
+  body: (request: ChatRequest) => RequestBody;
 }
 
 export type Wire = (request: ChatRequest, signal?: AbortSignal) => Promise<Answer>;
@@ -57,7 +57,7 @@ export function openWire(form: WireForm, key: string): Wire {
     return readAnswer(response, form, key);
   };
   return async (request, signal) => {
-    if (!SENDABLE.test(key.trim())) throw new Error('API Key 里混进了中文或换行，请在设置中重新填写');
+    if (!SENDABLE.test(key)) throw new Error('API Key 里混进了中文或换行，请在设置中重新填写');
     try {
       return await onItsTerms(`${url} ${request.model}`, form.body(request), (body) => ask(body, signal));
     } catch (error) {

@@ -9,7 +9,7 @@ import { createActions } from '../../ui/actions.ts';
 import { keepWhileComposing } from '../../ui/composing.ts';
 import { TextField } from '../../ui/TextField.tsx';
 import { BaseUrlField } from './BaseUrlField.tsx';
-import { PROVIDER_TYPES, providerInput, startValues } from './providerValues.ts';
+import { PROVIDER_TYPES, providerInput, startValues, typeOfAddress } from './providerValues.ts';
 
 interface ProviderFormProps {
   /** The provider to change; without one the form adds a new one. */
@@ -27,6 +27,10 @@ export function ProviderForm(props: ProviderFormProps) {
   // Only the fields show them, and each field knows what was typed into it.
   const values = startValues(props.provider);
   const [type, setType] = createSignal(values.provider_type);
+  const chooseType = (chosen: ProviderType) => {
+    values.provider_type = setType(chosen);
+  };
+  let isTypeChosen = props.provider !== undefined;
   const [moreShown, setMoreShown] = createSignal(false);
   const [result, setResult] = createSignal<Result>();
   const saving = createActions();
@@ -77,7 +81,8 @@ export function ProviderForm(props: ProviderFormProps) {
             class="form-input"
             value={type()}
             onChange={(event) => {
-              values.provider_type = setType(event.currentTarget.value as ProviderType);
+              isTypeChosen = true;
+              chooseType(event.currentTarget.value as ProviderType);
             }}
           >
             <For each={PROVIDER_TYPES}>{([value, label]) => <option value={value}>{label}</option>}</For>
@@ -95,7 +100,14 @@ export function ProviderForm(props: ProviderFormProps) {
         />
         <TextField label="模型 ID" placeholder="gpt-4" {...textOf('model_id')} />
       </div>
-      <BaseUrlField type={type()} {...textOf('base_url')} />
+      <BaseUrlField
+        type={type()}
+        value={values.base_url}
+        onText={(text) => {
+          values.base_url = text;
+          if (!isTypeChosen) chooseType(typeOfAddress(text));
+        }}
+      />
       <Show when={moreShown()}>
         <div class="form-row">
           <TextField

@@ -79,3 +79,26 @@ it('keeps an open form with its text while another provider is deleted', async (
   button('保存修改').click();
   await eventually(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
 });
+
+it.each([
+  ['https://api.deepseek.com', 'custom'],
+  ['https://api.anthropic.com/v1', 'anthropic'],
+  ['https://api.openai.com/v1', 'openai'],
+])('takes the type from the address %s until one is chosen', async (address, expected) => {
+  const addWith = async (change = () => {}) => {
+    button('+ 新增提供商').click();
+    type('Base URL（可选）', address);
+    change();
+    type('Base URL（可选）', `${address}/`);
+    button('添加提供商').click();
+    await eventually(() => expect(document.querySelector('form')).toBeNull());
+    return saved.at(-1)!.provider_type;
+  };
+  expect(await addWith()).toBe(expected);
+  const choose = () => {
+    const select = document.querySelector('select')!;
+    select.value = 'google';
+    select.dispatchEvent(new Event('change', { bubbles: true }));
+  };
+  expect(await addWith(choose)).toBe('google');
+});

@@ -30,6 +30,12 @@ export function startValues(provider?: AiProvider): ProviderValues {
   };
 }
 
+/** For who types an address and leaves the type as it was: "OpenAI" would send his key to OpenAI. */
+export function typeOfAddress(address: string): ProviderType {
+  if (!/^\s*https?:\/\/./i.test(address) || address.includes('api.openai.com')) return 'openai';
+  return address.includes('anthropic') ? 'anthropic' : 'custom';
+}
+
 /** The values as they are sent; without an id they make a new provider. */
 export function providerInput(values: ProviderValues, id?: number): ProviderInput {
   const { temperature, max_tokens } = values;
