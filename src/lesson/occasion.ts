@@ -54,12 +54,12 @@ export function lessonOccasion(
   if (stepIndex >= stepCount && stepCount > 0) {
     return turns.some(({ action }) => action === 'recap_segment') ? 'farewell' : 'recap';
   }
-  const [first, ...more] = turns;
+  // Whoever opens a step with a question gets his answer, and the preview after it.
   const isAnswerOnly =
-    first?.action !== 'preview_segment' &&
-    more.length === 0 &&
+    turns.length === 1 &&
+    turns[0]!.action !== 'preview_segment' &&
     !own.some(({ role, content }) => role === 'user' && onlyGoesOn(content));
-  if (first && !isAnswerOnly) return 'teach';
+  if (turns.length > 0 && !isAnswerOnly) return 'teach';
   return asksSomething ? 'questionFirst' : 'preview';
 }
 
@@ -68,9 +68,9 @@ export function isTutorsTurn({ role, action }: SessionMessage): boolean {
 }
 
 const GOES_ON =
-  /^(?:开始|上课|进入新课|继续|接着|往下|下一[步个]|讲|听|懂|明白|知道|清楚|没有?问题|谢谢|老师|请|你|我|都|就|好|的|了|吧|啊|嗯|哦|行|对|可以|ok|okay|yes|got it|go on|continue|next|[\s\p{P}])*$/iu;
+  /^(?:开始|上课|进入新课|继续|接着|往下|下一[步个]|跳过(?:这[道份]?(?:题|测验))?|讲|听|懂|明白|知道|清楚|没有?问题|谢谢|老师|请|你|我|都|就|好|的|了|吧|啊|嗯|哦|行|对|可以|ok|okay|yes|got it|go on|continue|next|[\s\p{P}])*$/iu;
 
 /** Whether the learner has said no more than that he follows. */
 export function onlyGoesOn(words: string): boolean {
-  return GOES_ON.test(words);
+  return !/[?？]/.test(words) && GOES_ON.test(words);
 }
