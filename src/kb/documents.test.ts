@@ -15,6 +15,7 @@ import {
   reindexKnowledgeBase,
 } from './knowledgeBases.ts';
 import { useLibrary } from './library.fixture.ts';
+import { epubOf } from './parse/documents.fixture.ts';
 
 const library = useLibrary();
 
@@ -218,7 +219,10 @@ it('survives odd and hostile files, and unpacks none of them to the disk', async
     library.file('blanks.md', `# a${' '.repeat(1e5)}b\n正文`),
     library.file('header.md', `|${'甲'.repeat(1e5)}|\n|-|\n${'|乙|\n'.repeat(500)}`),
     library.file('heading.md', `# ${'长'.repeat(9000)}\n正文`),
-    library.file('brackets.epub', bookOf({ 'a.xhtml': '<'.repeat(1e6), '../../x': '不该写出来' })),
+    library.file(
+      'brackets.epub',
+      epubOf({ 'a.xhtml': '<'.repeat(1e6), '../../x': '不该写出来' }, ['a.xhtml']),
+    ),
   ];
   const before = readdirSync(library.folder(), { recursive: true });
   for (const file of files) {
@@ -237,36 +241,3 @@ it('survives odd and hostile files, and unpacks none of them to the disk', async
     ),
   ).toBeLessThanOrEqual(8000);
 });
-
-/** A zip archive without compression. */
-function bookOf(parts: Record<string, string>): Buffer {
-  const entries = Object.entries({
-    'META-INF/container.xml': '<container><rootfile full-path="book.opf"/></container>',
-    'book.opf': '<package><item id="a" href="a.xhtml"/><itemref idref="a"/></package>',
-    ...parts,
-  });
-  const [files, directory]: [Buffer[], Buffer[]] = [[], []];
-  let offset = 0;
-  for (const [name, text] of entries) {
-    const [nameBytes, data] = [Buffer.from(name), Buffer.from(text)];
-    const fields = Buffer.alloc(26);
-    fields.writeUInt32LE(0, 10);
-    fields.writeUInt32LE(data.length, 14);
-    fields.writeUInt32LE(data.length, 18);
-    fields.writeUInt16LE(nameBytes.length, 22);
-    const local = Buffer.concat([Buffer.from('PK\x03\x04'), fields, nameBytes, data]);
-    const place = Buffer.alloc(14);
-    place.writeUInt32LE(offset, 10);
-    directory.push(Buffer.concat([Buffer.from('PK\x01\x02\x14\0'), fields, place, nameBytes]));
-    files.push(local);
-    offset += local.length;
-  }
-  const list = Buffer.concat(directory);
-  const end = Buffer.alloc(22);
-  end.write('PK\x05\x06');
-  end.writeUInt16LE(entries.length, 8);
-  end.writeUInt16LE(entries.length, 10);
-  end.writeUInt32LE(list.length, 12);
-  end.writeUInt32LE(offset, 16);
-  return Buffer.concat([...files, list, end]);
-}

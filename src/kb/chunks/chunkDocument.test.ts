@@ -27,6 +27,13 @@ it.each([
   expect(chunk(text).map(({ headingPath }) => headingPath)).toEqual(paths);
 });
 
+it('names the later passages of a long section after that section, not after the short one before it', () => {
+  const text = `前言\n很短。\n\n第 1 章 光\n${'叶子吸收阳光。'.repeat(300)}`;
+  expect(new Set(chunk(text).map(({ headingPath }) => headingPath))).toEqual(
+    new Set(['书 > 前言', '书 > 第 1 章 光']),
+  );
+});
+
 it('knows a Markdown passage by the headings above it', () => {
   const text = [
     '\ufeff开头',
@@ -59,6 +66,9 @@ describe('chapters of a plain text', () => {
     ['PREFACE', true],
     ['Prefaces', true],
     ['第2节', true],
+    ['第 1 章 设有空格', true],
+    ['前　言', true],
+    ['第一百零五章', true],
     ['第一章。', false],
     ['Chapter three', false],
     ['第章', false],
@@ -77,6 +87,18 @@ describe('chapters of a plain text', () => {
       { title: '第二章', content: '' },
     ]);
   });
+});
+
+it('finds the chapters of a book by the titles in its table of contents', () => {
+  const contents = ['目录', '光 …… 3', '1.1 叶子 …… 4', '糖 …… 9', '水 …… 12'];
+  const text = [...contents, '前言', '写给谁。', '光', '叶子', '糖', '糖 9', '水'].join('\n\n');
+  expect(splitByChapterHeadings(text)).toEqual([
+    { title: '目录', content: contents.slice(1).join('\n\n') },
+    { title: '前言', content: '写给谁。' },
+    { title: '光', content: '叶子' },
+    { title: '糖', content: '糖 9' },
+    { title: '水', content: '' },
+  ]);
 });
 
 it('finds the chapters of a book without blank lines', () => {

@@ -42,8 +42,10 @@ export function chunkDocument({ fileType, docTitle, ...document }: ChunkInput): 
     if (carried) continue;
     if (tokens <= CHUNK_MAX_TOKENS) emit(section);
     else {
-      for (const content of finalChunkPass(splitSectionPieces(section.content)))
-        emit({ ...section, content });
+      const [first = '', ...others] = finalChunkPass(splitSectionPieces(section.content));
+      emit({ ...section, content: first });
+      // What was carried into the section ends in the first one.
+      for (const content of others) emit({ ...next, content });
     }
   }
   if (carried) emit(carried);

@@ -1,13 +1,16 @@
 import type { DocumentChapter, ParsedDocument } from '../parse/document.ts';
+import { findContents, readTitle } from './contents.ts';
 
 export interface ChunkSection {
   headingPath: string;
   content: string;
 }
 
-export function selectSections({ text, chapters }: ParsedDocument, fileType: string): ChunkSection[] {
+export function selectSections({ text, chapters, titles }: ParsedDocument, fileType: string): ChunkSection[] {
   if (chapters && chapters.length > 0) return chapters.map(toSection).filter(({ content }) => content !== '');
-  return fileType === 'md' ? splitMarkdownSections(text) : splitByChapterHeadings(text).map(toSection);
+  return fileType === 'md'
+    ? splitMarkdownSections(text)
+    : splitByChapterHeadings(text, titles).map(toSection);
 }
 
 function toSection({ title, content }: DocumentChapter): ChunkSection {
@@ -50,7 +53,7 @@ function readHeading(line: string): { level: number; title: string } | null {
 }
 
 const CHAPTER_HEADING =
-  /^(?:第[一二三四五六七八九十百千万0-9]+[章节回卷部篇]|chapter\s+[0-9]|附录|preface|前言|引言|introduction|contents|目录)/i;
+  /^(?:第\s*[一二三四五六七八九十百千万零〇0-9]+\s*[章节回卷部篇]|chapter\s+[0-9]|附\s*录|preface|前\s*言|引\s*言|introduction|contents|目\s*录)/i;
 const HEADING_LIMIT = 80;
 /** A longer one is no paragraph, but a text without blank lines, as many Chinese books are. */
 const LONGEST_PARAGRAPH = 10_000;
@@ -60,19 +63,43 @@ export function isChapterHeading(line: string): boolean {
   return heading.length < HEADING_LIMIT && CHAPTER_HEADING.test(heading) && !/[。．!?！？]$/.test(heading);
 }
 
-/** Every paragraph before the first heading is a chapter by itself. */
-export function splitByChapterHeadings(text: string): DocumentChapter[] {
+/** Only by itself: many other lines begin with this word. */
+const INDEX = /^(?:索\s*引|index)$/i;
+
+/** Every paragraph before the first heading is a chapter by itself. `titles` are those that the document names as such. */
+export function splitByChapterHeadings(text: string, titles: readonly string[] = []): DocumentChapter[] {
+  const paragraphs = splitParagraphs(text).flatMap(splitLongParagraph);
+  const contents = findContents(paragraphs);
+  const isNextTitle = titleFinder(titles.length > 0 ? titles : (contents?.titles ?? []));
   const chapters: { title: string; parts: string[] }[] = [];
   let hasHeading = false;
-  for (const paragraph of splitParagraphs(text).flatMap(splitLongParagraph)) {
+  for (const [at, paragraph] of paragraphs.entries()) {
     const [first = '', ...rest] = paragraph.split('\n').filter((line) => line.trim() !== '');
-    if (isChapterHeading(first)) {
+    const isListed = contents !== null && at > contents.start && at < contents.end;
+    if (!isListed && (isNextTitle(first) || isChapterHeading(first) || INDEX.test(first.trim()))) {
       chapters.push({ title: first.trim(), parts: [rest.join('\n')] });
       hasHeading = true;
     } else if (hasHeading) chapters.at(-1)!.parts.push(paragraph);
     else chapters.push({ title: `章节 ${chapters.length + 1}`, parts: [paragraph] });
   }
   return chapters.map(({ title, parts }) => ({ title, content: parts.join('\n\n').trim() }));
+}
+
+/** So many may be spelled differently in the text before their order is lost. */
+const TITLES_AHEAD = 3;
+
+/** Only the next ones of the table of contents count: a short title also stands in pictures and indexes. */
+function titleFinder(titles: readonly string[]): (line: string) => boolean {
+  const ahead = titles.map((title) => readTitle(title).name);
+  return (line) => {
+    const { name, hasPage } = readTitle(line);
+    const nameAlone = name.replace(/^[\d.]+/, '');
+    const at = hasPage
+      ? -1
+      : ahead.slice(0, TITLES_AHEAD).findIndex((each) => each === name || each === nameAlone);
+    if (at >= 0) ahead.splice(0, at + 1);
+    return at >= 0;
+  };
 }
 
 function splitLongParagraph(paragraph: string): string[] {

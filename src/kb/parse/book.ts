@@ -1,5 +1,6 @@
-import { log } from '../../shared/log.ts';
+import { isList } from '../chunks/contents.ts';
 import { isChapterHeading, splitAtHeadings } from '../chunks/sections.ts';
+import { LONGEST_CHAPTER } from './chapterTitles.ts';
 import type { DocumentChapter, ParsedDocument } from './document.ts';
 import { firstHeadingText, htmlToText } from './htmlToText.ts';
 
@@ -10,28 +11,26 @@ export interface SpineItem {
   title?: string | undefined;
   /** Absent when the book names a chapter that it does not hold. */
   html?: string | undefined;
+  /** The book itself calls it its table of contents. */
+  isContents?: boolean;
 }
 
 export async function readChapters(
-  kind: 'EPUB' | 'MOBI',
   spine: AsyncIterable<SpineItem> | Iterable<SpineItem>,
 ): Promise<ParsedDocument> {
   const chapters: DocumentChapter[] = [];
   let position = 0;
-  for await (const { title, html = '' } of spine) {
+  for await (const { title, html = '', isContents = false } of spine) {
     position++;
     const content = htmlToText(html);
-    if (content === '') continue;
+    // It may stand in one file with a text.
+    if (content === '' || (isContents && isList(content))) continue;
     chapters.push(...cutFile(title?.trim() || firstHeadingText(html) || `章节 ${position}`, content));
   }
-  if (chapters.length > 0) return { text: chapters.map(({ content }) => content).join('\n\n'), chapters };
-  log.warn(`[DocumentParser] ${kind} text extraction yielded no content`);
-  return { text: `[${kind} file - text extraction limited]` };
+  return { text: chapters.map(({ content }) => content).join('\n\n'), chapters };
 }
 
-/** What is longer is hardly one chapter: books that were made of a plain text stand in one or two files. */
-const LONGEST_CHAPTER = 50_000;
-
+/** Books that were made of a plain text stand in one or two files. */
 function cutFile(title: string, content: string): DocumentChapter[] {
   if (content.length <= LONGEST_CHAPTER) return [{ title, content }];
   return splitAtHeadings(content).map((part) => {

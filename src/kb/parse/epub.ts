@@ -6,7 +6,7 @@ import { decodeText } from './textFile.ts';
 import { readElements } from './xml.ts';
 
 export function parseEpub(path: string): Promise<ParsedDocument> {
-  return withArchive(path, (archive) => readChapters('EPUB', readSpine(archive)));
+  return withArchive(path, (archive) => readChapters(readSpine(archive)));
 }
 
 async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
@@ -16,7 +16,7 @@ async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
   for (const name of spine) {
     if (locked.has(name)) throw new Error(PROTECTED_BOOK);
     const html = archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : undefined;
-    yield { title: titles.get(name), html };
+    yield { title: titles.get(name), html, isContents: contents.includes(name) };
   }
 }
 
@@ -38,6 +38,7 @@ async function readPackage(archive: Archive): Promise<{ spine: string[]; content
       if (type === 'application/x-dtbncx+xml') contents.push(resolveName(packageName, href));
     }
     if (name === 'itemref') spine.push(names.get(idref) ?? '');
+    if (name === 'reference' && attributes.type === 'toc') contents.push(resolveName(packageName, href));
   });
   return { spine, contents };
 }

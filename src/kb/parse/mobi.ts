@@ -9,12 +9,16 @@ export async function parseMobi(path: string): Promise<ParsedDocument> {
   const folder = dirname(path);
   // Many files hold the book twice. The newer form has real headings.
   const newer = await initKf8File(path, folder).catch(() => null);
-  return readChapters('MOBI', newer ? newerSpine(newer) : olderSpine(await initMobiFile(path, folder)));
+  return readChapters(newer ? newerSpine(newer) : olderSpine(await initMobiFile(path, folder)));
 }
 
 /** Parts of the library's books that its types hide. Its open way to a chapter writes pictures and styles to the disk. */
 interface Inside {
-  mobiFile: { palmdocHeader: { encryption: number }; getNCX: () => Ncx | undefined };
+  mobiFile: {
+    palmdocHeader: { encryption: number };
+    getNCX: () => Ncx | undefined;
+    loadTextBuffer: (index: number) => Uint8Array;
+  };
   loadText: (chapter: unknown) => string;
 }
 
@@ -26,16 +30,30 @@ function inside(book: Kf8 | Mobi): Inside {
 
 function newerSpine(book: Kf8): SpineItem[] {
   const parts = inside(book);
-  return book.getSpine().map((chapter) => ({ html: bodyOf(parts.loadText(chapter)) }));
+  const contents = book.getGuide()?.find(({ type }) => type.includes('toc'));
+  const contentsId = contents && book.resolveHref(contents.href)?.id;
+  return book.getSpine().map((chapter) => ({
+    html: bodyOf(parts.loadText(chapter)),
+    isContents: chapter.id === contentsId,
+  }));
 }
 
 /** Its headings are only large letters, so the titles come from the table of contents. */
 function olderSpine(book: Mobi): SpineItem[] {
-  const entries = withChildren(inside(book).mobiFile.getNCX() ?? []);
+  const { mobiFile } = inside(book);
+  const entries = withChildren(mobiFile.getNCX() ?? []);
+  const contents = findContentsOffset(Buffer.from(mobiFile.loadTextBuffer(0)).toString('latin1'));
   return book.getSpine().map(({ text, start, end = Number.POSITIVE_INFINITY }) => ({
     title: entries.find(({ offset }) => offset >= start && offset < end)?.label,
     html: text,
+    isContents: contents >= start && contents < end,
   }));
+}
+
+/** The head of the text names it, which the library leaves out of the first chapter. */
+function findContentsOffset(head: string): number {
+  const [reference = ''] = /<reference[^>]*type="toc"[^>]*>/i.exec(head) ?? [];
+  return Number(/filepos=["']?(\d+)/i.exec(reference)?.[1] ?? Number.NaN);
 }
 
 function withChildren(entries: Ncx): Ncx {

@@ -2,32 +2,43 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { log } from '../../shared/log.ts';
 import { isChapterHeading } from '../chunks/sections.ts';
+import { chapterTitles, type Heading } from './chapterTitles.ts';
 import type { ParsedDocument } from './document.ts';
+import { type Line, linesOf } from './pdfLines.ts';
 import { paragraphsOf } from './pdfParagraphs.ts';
+import { withoutRunningHeads } from './pdfRunningHeads.ts';
 
 /** Less is what remains of a scanned book: page numbers and stamps. */
 const SHORTEST_TEXT = 50;
 
 export async function parsePdf(path: string): Promise<ParsedDocument> {
   const pdf = await openPdf(path);
-  const pages: string[][] = [];
+  const pages: Line[][] = [];
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number);
     const { items } = await page.getTextContent();
-    pages.push(paragraphsOf(items.filter((item) => 'str' in item)));
+    pages.push(linesOf(items.filter((item) => 'str' in item)));
     page.cleanup();
   }
-  // Blank lines make a chapter of each paragraph that stands before the first heading: in a text without any, of each page.
-  const joint = pages.flat().some(isChapterHeading) ? '\n\n' : '\n';
-  const text = pages
-    .map((page) => page.join(joint))
-    .join('\n\n')
-    .trim();
-  if (text.length >= SHORTEST_TEXT) return { text };
-  log.warn('[DocumentParser] PDF text extraction yielded little content, file may be image-based');
-  return { text: `[PDF file - text extraction limited. Pages: ${pdf.numPages}]` };
+  const paragraphs = paragraphsOf(withoutRunningHeads(pages));
+  const titles = await readTitles(pdf, paragraphs.join('').length);
+  // Blank lines make a chapter of each paragraph that stands before the first heading, which may never come.
+  const text = paragraphs.join(titles.length > 0 || paragraphs.some(isChapterHeading) ? '\n\n' : '\n');
+  return text.length >= SHORTEST_TEXT ? { text, titles } : { text: '' };
+}
+
+/** Shorter pieces are no chapters, but the pages of a talk. */
+const SHORTEST_CHAPTER = 1000;
+
+/** Of the chapters, as the file itself lists them. */
+async function readTitles(pdf: PDFDocumentProxy, textLength: number): Promise<string[]> {
+  type Entry = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number];
+  const flatten = (entries: Entry[], level: number): Heading[] =>
+    entries.flatMap(({ title, items }) => [{ title, level }, ...flatten(items, level + 1)]);
+  const outline = await pdf.getOutline().catch(() => null);
+  const titles = chapterTitles(flatten(outline ?? [], 1), textLength);
+  return titles.length * SHORTEST_CHAPTER > textLength ? [] : titles;
 }
 
 async function openPdf(path: string): Promise<PDFDocumentProxy> {
@@ -42,5 +53,7 @@ async function openPdf(path: string): Promise<PDFDocumentProxy> {
     isEvalSupported: false,
     disableFontFace: true,
     verbosity: VerbosityLevel.ERRORS,
-  }).promise;
+  }).promise.catch((error: Error) => {
+    throw error.name === 'PasswordException' ? new Error('这份 PDF 有密码，去掉密码再上传') : error;
+  });
 }

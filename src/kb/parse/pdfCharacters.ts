@@ -1,12 +1,19 @@
+import { accented } from './formulaText.ts';
+
 /**
  * PDF files store shapes, and the way back to characters goes wrong in known ways: common characters come as the radicals
- * that look the same, and a line stretched to the full width as single characters. No search would find either.
+ * that look the same, a line stretched to the full width as single characters, and an accent before its letter. No search
+ * would find any of them.
  */
 const RADICALS = '⺟⺠⻁⻄⻅⻆⻉⻋⻑⻓⻔⻘⻙⻚⻛⻜⻝⻢⻣⻤⻥⻦⻧⻨⻩⻬⻮⻰⻳';
-const CHARACTERS = '母民虎西见角贝车長长门青韦页风飞食马骨鬼鱼鸟卤麦黄齐齿龙龟';
+const CHARACTERS = '母民虎西见角贝车长长门青韦页风飞食马骨鬼鱼鸟卤麦黄齐齿龙龟';
 
 const STRETCHED_LINE =
   /(?<![\u3000-\u9fff\uff00-\uffef])(?:[\u3000-\u9fff\uff00-\uffef] ){3,}[\u3000-\u9fff\uff00-\uffef](?![\u3000-\u9fff\uff00-\uffef])/g;
+
+/** Behind a letter of a formula only a blank tells that it belongs to the next one. */
+const ACCENT_BEFORE =
+  /(?:(?<!\p{L})([\u0300-\u036f\u20d0-\u20ff])(\s*)|(?<=[\p{sc=Han}\u{1d400}-\u{1d7ff}])([\u0300-\u036f\u20d0-\u20ff])(\s+))(\p{L})/gu;
 
 export function plainCharacters(text: string): string {
   return (
@@ -16,5 +23,7 @@ export function plainCharacters(text: string): string {
       .replace(/[\u2e80-\u2ef3]/g, (radical) => CHARACTERS[RADICALS.indexOf(radical)] ?? radical)
       .replace(/[\u2f00-\u2fd5]/g, (radical) => radical.normalize('NFKC'))
       .replace(STRETCHED_LINE, (line) => line.replaceAll(' ', ''))
+      .replace(/([¯ˆ˜˙ˇ])\s*(\p{L})/gu, (_, sign, letter) => accented(letter, sign)!)
+      .replace(ACCENT_BEFORE, '$2$4$5$1$3')
   );
 }

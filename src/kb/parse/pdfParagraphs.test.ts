@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
+import { linesOf } from './pdfLines.ts';
 import { paragraphsOf } from './pdfParagraphs.ts';
 
 /** Lines of letters of size 10, each with the place where it begins and the one where it ends. */
 const page = (...lines: [text: string, left: number, right: number, size?: number][]) =>
-  lines.map(([str, left, right, height = 10]) => ({
+  lines.map(([str, left, right, height = 10], at) => ({
     str,
-    transform: [height, 0, 0, height, left, 0],
+    transform: [height, 0, 0, height, left, 700 - 15 * at],
     width: right - left,
     height,
     hasEOL: true,
@@ -34,10 +35,20 @@ it.each([
     ['Light is photosynthesis food everywhere.', 'Next'],
   ],
   [
+    'Chinese with a foreign word, which takes its mark along',
+    page(['等了很久才拿到', 20, 170], ['Offer，但', 20, 80], ['下一段写满了整行', 40, 200]),
+    ['等了很久才拿到Offer，但', '下一段写满了整行'],
+  ],
+  [
+    'a table of contents, whose lines all reach the end',
+    page(['第一章 光 . . . . 3', 20, 200], ['第二章 糖 . . . . 5', 20, 200]),
+    ['第一章 光 . . . . 3', '第二章 糖 . . . . 5'],
+  ],
+  [
     'a heading, a list and the text of another column',
     page(['光', 20, 200, 15], ['甲类', 20, 40], ['乙类', 20, 40], ['正文满', 20, 200], ['另一栏', 220, 400]),
     ['光', '甲类', '乙类', '正文满', '另一栏'],
   ],
 ])('makes paragraphs of the lines of %s', (_, pieces, expected) => {
-  expect(paragraphsOf(pieces)).toEqual(expected);
+  expect(paragraphsOf([linesOf(pieces)])).toEqual(expected);
 });

@@ -1,62 +1,25 @@
 /**
- * A PDF page knows only where each line stands. Its lines become paragraphs again, or no search would find a Chinese word
- * that a line has cut in two, and no reader a paragraph.
+ * The lines of a PDF become paragraphs again, or no search would find a Chinese word that a line has cut in two, and no
+ * reader a paragraph.
  */
-import { plainCharacters } from './pdfCharacters.ts';
+import { isContentsLine } from '../chunks/contents.ts';
+import type { Line } from './pdfLines.ts';
 
-/** A piece of a line, as the library gives it. */
-interface PdfText {
-  str: string;
-  /** The last two numbers are its place on the page. */
-  transform: number[];
-  width: number;
-  height: number;
-  hasEOL: boolean;
+interface PlacedLine extends Line {
+  page: number;
+  /** Where the lines of its column begin and end. */
+  column: { left: number; right: number };
 }
 
-interface Line {
-  text: string;
-  left: number;
-  right: number;
-  /** Of most of its letters. */
-  size: number;
-}
-
-export function paragraphsOf(pieces: readonly PdfText[]): string[] {
-  const lines = readLines(pieces);
+export function paragraphsOf(pages: readonly Line[][]): string[] {
   const paragraphs: string[] = [];
-  for (const [at, line] of lines.entries()) {
-    const last = lines[at - 1];
-    if (last && goesOn(last, line, columnEnd(lines, at - 1)))
-      paragraphs.push(joinLines(paragraphs.pop()!, line.text));
+  let last: PlacedLine | null = null;
+  for (const line of pages.flatMap(placeLines)) {
+    if (last && goesOn(last, line)) paragraphs.push(joinLines(paragraphs.pop()!, line.text));
     else paragraphs.push(line.text);
+    last = line;
   }
   return paragraphs;
-}
-
-function readLines(pieces: readonly PdfText[]): Line[] {
-  const lines: Line[] = [];
-  let open: PdfText[] = [];
-  const close = () => {
-    const words = open.filter(({ str }) => str.trim() !== '');
-    const [first, last] = [words[0], words.at(-1)];
-    if (first && last) {
-      const main = words.reduce((longest, word) => (word.width > longest.width ? word : longest));
-      lines.push({
-        text: plainCharacters(open.map(({ str }) => str).join('')).trim(),
-        left: first.transform[4]!,
-        right: last.transform[4]! + last.width,
-        size: main.height,
-      });
-    }
-    open = [];
-  };
-  for (const piece of pieces) {
-    open.push(piece);
-    if (piece.hasEOL) close();
-  }
-  close();
-  return lines;
 }
 
 /** Lines around it in the same column show how long one can be. */
@@ -64,29 +27,40 @@ const NEIGHBOURS = 20;
 /** Times the size of the letters. */
 const DEEPEST_INDENT = 3;
 
-function columnEnd(lines: readonly Line[], at: number): number {
-  const { left, size } = lines[at]!;
-  const column = lines
-    .slice(Math.max(0, at - NEIGHBOURS), at + NEIGHBOURS)
-    .filter((line) => Math.abs(line.left - left) < DEEPEST_INDENT * size);
-  return Math.max(...column.map(({ right }) => right));
+function placeLines(lines: readonly Line[], page: number): PlacedLine[] {
+  return lines.map((line, at) => {
+    const column = lines
+      .slice(Math.max(0, at - NEIGHBOURS), at + NEIGHBOURS)
+      .filter(({ left }) => Math.abs(left - line.left) < DEEPEST_INDENT * line.size);
+    const left = Math.min(...column.map((each) => each.left));
+    const right = Math.max(...column.map((each) => each.right));
+    return { ...line, page, column: { left, right } };
+  });
 }
 
 /** A line that ends although the next word would have had room is the last one of its paragraph. */
-function goesOn(line: Line, next: Line, end: number): boolean {
-  const indent = (next.left - line.left) / line.size;
+function goesOn(line: PlacedLine, next: PlacedLine): boolean {
+  const isElsewhere = next.page > line.page || next.base > line.base;
+  // Another column or page only goes on with a sentence, and may stand further to one side.
+  if (isElsewhere && SENTENCE_END.test(line.text)) return false;
+  const shift = isElsewhere ? next.column.left - line.column.left : 0;
+  const indent = (next.left - line.left - shift) / line.size;
   return (
     Math.abs(next.size / line.size - 1) < 0.1 &&
     indent < 0.5 &&
     indent > -DEEPEST_INDENT &&
-    line.right + firstWordWidth(next) > end
+    line.right + firstWordWidth(next) > line.column.right &&
+    !line.hasGap &&
+    !isContentsLine(line.text)
   );
 }
 
+const SENTENCE_END = /[。！？.!?:：][”"’')）]?$/;
+
 /** A Chinese character with the mark behind it, which can't begin a line; a Latin letter is half as wide. */
 function firstWordWidth({ text, size }: Line): number {
-  const letters = /^[!-~]*/.exec(text)![0].length;
-  return size * Math.max(2.5, letters / 2);
+  const [, letters = '', mark = ''] = /^([!-~]*)([，。、；：？！）》”]?)/.exec(text)!;
+  return size * Math.max(2.5, letters.length / 2 + mark.length);
 }
 
 const CHINESE = '[\\u3000-\\u9fff\\uff00-\\uffef]';

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { useTemporaryFolder } from '../library.fixture.ts';
+import { docxOf, epubOf, type PrintedLine, pdfOf, wordParagraph } from './documents.fixture.ts';
 import { readDocument } from './readDocument.ts';
 
 const folder = useTemporaryFolder();
@@ -9,11 +10,51 @@ const sample = (name: string) => join(import.meta.dirname, 'samples', name);
 
 const CHAPTERS = ['第一章 光合作用', '第二章 呼吸作用', '第三章 蒸腾作用'];
 
-it('reads a Word file with headings and a table, a blank line after every paragraph', async () => {
-  const { text, chapters } = await readDocument(sample('notes.docx'), 'docx');
+it('reads a Word file with its headings, and each row of a table on a line', async () => {
+  const { text, titles } = await readDocument(sample('notes.docx'), 'docx');
   expect(text).toContain('\n\n第一章 光合作用\n\n光合作用是绿色植物利用光能，');
-  expect(text).toContain('\n\n类囊体膜\n\nATP、NADPH、氧气\n\n');
-  expect(chapters).toBeUndefined();
+  expect(text).toContain('\n\n阶段 场所 产物 \n光反应 类囊体膜 ATP、NADPH、氧气 \n');
+  expect(titles).toEqual(CHAPTERS);
+});
+
+it('keeps what the formulas of Word and of web pages mean, and leaves out their tables of contents', async () => {
+  const word = join(folder(), 'a.docx');
+  const m = (name: string, ...inside: string[]) => `<m:${name}>${inside.join('')}</m:${name}>`;
+  const t = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
+  const square = (text: string) => m('sSup', m('e', t(text)), m('sup', t('2')));
+  const half = m('f', m('num', t('1')), m('den', t('a+b')));
+  const raised =
+    '<w:p><w:r><w:t>10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:t>9</w:t></w:r></w:p>';
+  writeFileSync(
+    word,
+    docxOf(
+      [
+        wordParagraph('光 …… 1', 't'),
+        wordParagraph('光', 'mine'),
+        `<w:p>${m('oMath', t('O'), m('d', m('e', square('n'))), t('='), half)}</w:p>`,
+        wordParagraph('糖', '1'),
+        raised,
+      ].join(''),
+    ),
+  );
+  expect(await readDocument(word, 'docx')).toEqual({
+    text: '光\n\nO(n^2)=1/(a+b)\n\n糖\n\n10⁹',
+    titles: ['光', '糖'],
+  });
+
+  const book = join(folder(), 'a.epub');
+  const math =
+    '<math><semantics><mrow><mi>O</mi><mo>(</mo><msup><mi>n</mi><mn>2</mn></msup><mo>)</mo></mrow><annotation>O(n^2)</annotation></semantics></math>';
+  const files = {
+    'nav.xhtml': '<body><h1>书</h1><nav epub:type="toc"><a href="a.xhtml">光</a></nav></body>',
+    'toc.xhtml': '<body><p><a href="a.xhtml">光</a></p></body>',
+    'a.xhtml': `<body><p>${math}，10<sup>9</sup> 年<sup><a href="#1">1</a></sup></p></body>`,
+  };
+  const nav = '<item id="nav" href="nav.xhtml" properties="nav"/><itemref idref="nav"/>';
+  const guide = '<guide><reference type="toc" href="toc.xhtml"/></guide>';
+  writeFileSync(book, epubOf(files, ['toc.xhtml', 'a.xhtml'], nav, guide));
+  const content = 'O(n^2)，10⁹ 年¹';
+  expect(await readDocument(book, 'epub')).toEqual({ text: content, chapters: [{ title: '光', content }] });
 });
 
 it.each(['epub', 'mobi'])(
@@ -33,14 +74,65 @@ it('reads the paragraphs of a page one column after the other', async () => {
   );
 });
 
-it('reads a Chinese file that says only by its encoding which characters it means', async () => {
-  const path = join(folder(), 'old.pdf');
-  writeFileSync(path, pdfInGbk(['b9e2bacfd7f7d3c3'.repeat(8), 'cfb8b0fbbaf4cefc'.repeat(8)]));
-  const { text } = await readDocument(path, 'pdf');
-  expect(text).toBe('光合作用'.repeat(8) + '细胞呼吸'.repeat(8));
-  writeFileSync(path, pdfInGbk(['b9e2bacfd7f7d3c3']));
-  const scanned = await readDocument(path, 'pdf');
-  expect(scanned).toEqual({ text: '[PDF file - text extraction limited. Pages: 1]' });
+/** One line below the other, from the top of the text on. */
+const printed = (...lines: string[]): PrintedLine[] => lines.map((text, at) => ({ text, y: 700 - 15 * at }));
+const pdf = (...pages: PrintedLine[][]) => {
+  const path = join(folder(), 'a.pdf');
+  writeFileSync(path, pdfOf(pages));
+  return readDocument(path, 'pdf');
+};
+
+it('leaves out the heads of pages, and joins the sentences that a page has cut', async () => {
+  const head = (title: string, number: number): PrintedLine[] => [
+    { text: title, y: 750 },
+    { text: String(number), x: 240, y: 750 },
+  ];
+  const { text } = await pdf(
+    [...printed('叶子吸收阳光，把水和空气变成糖，再把它拿到'), { text: '12', x: 150, y: 50 }],
+    [
+      ...head('第一章 光', 13),
+      ...printed('Offer，也就是根里。根从土里吸水，送给叶子，叶子', '又用它造糖。', '第二章 糖'),
+    ],
+    [...head('植物', 14), ...printed('糖是植物的食物。')],
+    [...head('第二章 糖', 15), ...printed('它也是我们的食物。')],
+  );
+  expect(text.split('\n\n')).toEqual([
+    '叶子吸收阳光，把水和空气变成糖，再把它拿到Offer，也就是根里。根从土里吸水，送给叶子，叶子又用它造糖。',
+    '第二章 糖',
+    '糖是植物的食物。',
+    '它也是我们的食物。',
+  ]);
+});
+
+it('reads what stands smaller and higher or lower beside a letter as a formula', async () => {
+  const small = (text: string, x: number, y: number): PrintedLine => ({ text, x, y, size: 7 });
+  const { text } = await pdf([
+    { text: '设三倍的平方是', y: 700 },
+    { text: '3β', x: 120, y: 700 },
+    small('2', 140, 704),
+    { text: '，平均值是', x: 147, y: 700 },
+    { text: '¯', x: 198, y: 702 },
+    { text: 'x', x: 197, y: 700 },
+    small('i+1', 207, 698),
+    { text: '，它的一半是 ', x: 228, y: 700 },
+    small('1', 300, 704),
+    small('2', 300, 696),
+    { text: '。总和是 ', x: 307, y: 700 },
+    { text: '∑', x: 352, y: 700 },
+    small('n', 354, 712),
+    small('i=1', 347, 688),
+    { text: 'x。植物用光把水和空气变成糖。', x: 368, y: 700 },
+  ]);
+  expect(text).toBe(
+    '设三倍的平方是3β^2，平均值是x̄_(i+1)，它的一半是 1/2。总和是 ∑_(i=1)^nx。植物用光把水和空气变成糖。',
+  );
+});
+
+it('says that a PDF holds only pictures, or has a password', async () => {
+  await expect(pdf(printed('第 1 页'))).rejects.toThrow(
+    /^未能从该文档解析出任何可索引内容：这份 PDF 只有图片，没有文字$/,
+  );
+  await expect(readDocument(sample('locked.pdf'), 'pdf')).rejects.toThrow('这份 PDF 有密码，去掉密码再上传');
 });
 
 it.each([
@@ -66,18 +158,3 @@ it('says what is wrong with a file', async () => {
   await expect(readDocument(sample('notes.epub'), 'PDF')).rejects.toThrow('Unsupported file type: PDF');
   await expect(readDocument(sample('notes.epub'), 'toString')).rejects.toThrow('Unsupported file type');
 });
-
-/** As programs of the nineties wrote it: no font inside, the lines in GBK. */
-function pdfInGbk(lines: string[]): string {
-  const content = `BT /F 12 Tf 14 TL 50 700 Td ${lines.map((line) => `<${line}> Tj T*`).join(' ')} ET`;
-  const objects = [
-    '<</Type/Catalog/Pages 2 0 R>>',
-    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
-    `<</Length ${content.length}>>stream\n${content}\nendstream`,
-    '<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/GBK-EUC-H/DescendantFonts[6 0 R]>>',
-    '<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/FontDescriptor 7 0 R/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 2>>>>',
-    '<</Type/FontDescriptor/FontName/STSong-Light/Flags 6/FontBBox[0 0 1000 880]/ItalicAngle 0/Ascent 880/Descent 0/CapHeight 880/StemV 93>>',
-  ];
-  return `%PDF-1.4\n${objects.map((object, i) => `${i + 1} 0 obj${object}endobj\n`).join('')}trailer<</Root 1 0 R>>`;
-}

@@ -15,15 +15,21 @@ const PARSERS: Record<string, (path: string) => Promise<ParsedDocument>> = {
   mobi: parseMobi,
 };
 
+const NOTHING_READ: Record<string, string> = {
+  pdf: '这份 PDF 只有图片，没有文字',
+  docx: '这份 Word 文档里没有文字',
+};
+
 export async function readDocument(path: string, fileType: string): Promise<ParsedDocument> {
   if (fileType === 'txt' || fileType === 'md') return { text: await readTextFile(path) };
   const parse = Object.hasOwn(PARSERS, fileType) ? PARSERS[fileType] : undefined;
   if (!parse) throw new Error(`Unsupported file type: ${fileType}`);
-  try {
-    return await parse(path);
-  } catch (error) {
-    const kind = fileType.toUpperCase();
+  const kind = fileType.toUpperCase();
+  const document = await parse(path).catch((error) => {
     log.error(`[DocumentParser] ${kind} parse error:`, error);
     throw new Error(`Failed to parse ${kind}: ${errorMessage(error)}`);
-  }
+  });
+  if (document.text !== '') return document;
+  log.warn(`[DocumentParser] ${kind} text extraction yielded no content`);
+  throw new Error(`未能从该文档解析出任何可索引内容：${NOTHING_READ[fileType] ?? '这本书里没有文字'}`);
 }

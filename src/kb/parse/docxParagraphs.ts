@@ -1,0 +1,85 @@
+import { headingLevel, type ParagraphKind } from './docxStyles.ts';
+import { formulaReader } from './formulaReader.ts';
+import { raisedText } from './formulaText.ts';
+import { parseXml } from './xml.ts';
+
+const BREAKS: Record<string, string> = { 'w:br': '\n', 'w:cr': '\n', 'w:tab': '\t' };
+/** What was moved elsewhere, and the second form of a drawing's text for older programs. */
+const LEFT_OUT = new Set(['w:moveFrom', 'mc:Fallback']);
+
+interface Paragraph {
+  text: string;
+  /** Of a heading, 1 for the highest; 0 for all other text. */
+  level: number;
+}
+
+/** A table is one paragraph, with a line for each row. The table of contents is left out: it is made of the headings. */
+export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, ParagraphKind>): Paragraph[] {
+  const paragraphs: Paragraph[] = [];
+  let parts: string[] = [];
+  let kind: ParagraphKind = 'text';
+  const endParagraph = () => {
+    const text = parts.join('').trim();
+    if (text !== '' && kind !== 'contents') paragraphs.push({ text, level: kind === 'text' ? 0 : kind });
+    parts = [];
+    kind = 'text';
+  };
+
+  let formula: ReturnType<typeof formulaReader> | null = null;
+  /** Null outside of what is shown as letters. */
+  let letters: string | null = null;
+  let isRaised = false;
+  /** Only inside a run is a tab a character; before it, it is a stop of the ruler. */
+  let runs = 0;
+  let tables = 0;
+  let leftOut = 0;
+
+  const open = (name: string, value = '') => {
+    if (name === 'w:t') letters = '';
+    if (runs > 0 && Object.hasOwn(BREAKS, name)) parts.push(BREAKS[name]!);
+    if (name === 'w:vertAlign') isRaised = value === 'superscript';
+    if (name === 'w:tbl') tables++;
+    if (tables > 0) return;
+    if (name === 'w:pStyle') kind = styles.get(value) ?? 'text';
+    if (name === 'w:outlineLvl') kind = headingLevel(value);
+  };
+  const close = (name: string) => {
+    if (name === 'w:t' && letters !== null) {
+      parts.push(isRaised ? raisedText(letters) : letters);
+      letters = null;
+    }
+    if (name === 'w:tbl') tables--;
+    if (name === 'w:tr') parts.push('\n');
+    if (name === 'w:p' && tables > 0) parts.push(' ');
+    else if (name === 'w:p' || (name === 'w:tbl' && tables === 0)) endParagraph();
+  };
+
+  parseXml(xml, {
+    onOpen: ({ name, attributes }) => {
+      if (LEFT_OUT.has(name)) leftOut++;
+      if (name === 'w:r') runs++;
+      if (name === 'w:r') isRaised = false;
+      if (leftOut > 0) return;
+      if (name === 'm:oMath') formula ??= formulaReader();
+      if (formula) formula.open(name.slice(name.indexOf(':') + 1), attributes['m:val']);
+      else open(name, attributes['w:val']);
+    },
+    onText: (text) => {
+      if (formula) formula.read(text);
+      else if (letters !== null) letters += text;
+    },
+    onClose: ({ name }) => {
+      if (name === 'w:r') runs--;
+      if (LEFT_OUT.has(name)) leftOut--;
+      else if (leftOut === 0) {
+        formula?.close();
+        if (!formula) close(name);
+        if (name === 'm:oMath' && formula) {
+          parts.push(formula.text());
+          formula = null;
+        }
+      }
+    },
+  });
+  return paragraphs;
+}

@@ -1,0 +1,29 @@
+import { readElements } from './xml.ts';
+
+/** What a paragraph is by its style: a heading of a level from 1 on, a line of the table of contents, or text. */
+export type ParagraphKind = number | 'contents' | 'text';
+
+/** By the styles' ids. A style without a word of its own on this is what the one is that it builds on. */
+export function readStyles(xml: Uint8Array): Map<string, ParagraphKind> {
+  const kinds = new Map<string, ParagraphKind>();
+  let kind: ParagraphKind | undefined;
+  let parent = '';
+  readElements(xml, ({ name, attributes }) => {
+    const value = attributes['w:val'] ?? '';
+    if (name === 'basedOn') parent = value;
+    if (name === 'outlineLvl') kind ??= headingLevel(value);
+    // Every language version calls them so inside.
+    if (name === 'name' && /^toc\b/i.test(value)) kind = 'contents';
+    if (name !== 'style') return;
+    kinds.set(attributes['w:styleId'] ?? '', kind ?? kinds.get(parent) ?? 'text');
+    kind = undefined;
+    parent = '';
+  });
+  return kinds;
+}
+
+/** Files count from 0; 9 stands for text. */
+export function headingLevel(value: string): ParagraphKind {
+  const level = Number(value);
+  return level < 9 ? level + 1 : 'text';
+}

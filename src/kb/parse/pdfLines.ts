@@ -1,0 +1,115 @@
+import { plainCharacters } from './pdfCharacters.ts';
+import { rowText } from './pdfFormulas.ts';
+import {
+  baseOf,
+  endsWithOperator,
+  isOperator,
+  isSmall,
+  isWord,
+  leftOf,
+  type Measures,
+  measure,
+  type PdfText,
+  type Row,
+  rightOf,
+} from './pdfRows.ts';
+
+export interface Line extends Measures {
+  text: string;
+  /** A table's row, a formula with its number, or a title with that of its page. */
+  hasGap: boolean;
+}
+
+/** The lines of a page in reading order. */
+export function linesOf(pieces: readonly PdfText[]): Line[] {
+  return inPageOrder(joinLimits(rowsOf(pieces)).map(toLine));
+}
+
+function toLine(row: Row): Line {
+  const measures = measure(row);
+  const hasGap = row.some((piece) => !isWord(piece) && piece.width > WIDEST_BLANK * measures.size);
+  return { ...measures, hasGap, text: plainCharacters(rowText(inReadingOrder(row))).trim() };
+}
+
+/** Browsers print boxes such as code after the text around them. Only columns stand side by side. */
+function inPageOrder(lines: Line[]): Line[] {
+  const sorted = lines.toSorted((a, b) => b.base - a.base);
+  const hasColumns = sorted.some((line, at) => at > 0 && sorted[at - 1]!.base - line.base < 0.5 * line.size);
+  return hasColumns ? lines : sorted;
+}
+
+/** Times the size of the letters, in a line that is stretched to the full width. */
+const WIDEST_BLANK = 3;
+
+/** Some programs write first what they set in another font. */
+function inReadingOrder(row: Row): Row {
+  const words = row.filter(isWord);
+  const isOrdered = words.every((word, at) => {
+    const last = words[at - 1];
+    return !last || baseOf(last) !== baseOf(word) || leftOf(last) <= leftOf(word) + 1;
+  });
+  if (isOrdered) return row;
+  const sorted = words.toSorted((a, b) => leftOf(a) - leftOf(b));
+  return sorted.flatMap((word, at) => {
+    const gap = at === 0 ? 0 : leftOf(word) - rightOf(sorted[at - 1]!);
+    return gap > NARROWEST_BLANK * word.height ? [{ ...word, str: ' ', width: gap }, word] : word;
+  });
+}
+
+const NARROWEST_BLANK = 0.15;
+
+function rowsOf(pieces: readonly PdfText[]): Row[] {
+  const rows: PdfText[][] = [];
+  for (const piece of pieces) {
+    const row = rows.at(-1);
+    if (!row || (row.at(-1)!.hasEOL && !goesOnBeside(row, piece))) rows.push([piece]);
+    else row.push(piece);
+  }
+  return rows.filter((row) => row.some(isWord));
+}
+
+/** Enough to know how high a line stands. */
+const LAST_PIECES = 20;
+
+/** The library ends a line at each larger step down, as from an exponent to the index below it. */
+function goesOnBeside(row: Row, piece: PdfText): boolean {
+  const last = row.slice(-LAST_PIECES);
+  if (!last.some(isWord)) return false;
+  const { left, right, base, size } = measure(last);
+  const isNear = Math.abs(baseOf(piece) - base) < 0.75 * size;
+  return isNear && leftOf(piece) > left && leftOf(piece) < right + 3 * size;
+}
+
+/** Over and under a sum or an integral stand its limits. They come as lines between the two halves of its own line. */
+function joinLimits(rows: readonly Row[]): Row[] {
+  const joined: Row[] = [];
+  for (let at = 0; at < rows.length; at++) {
+    let row = rows[at]!;
+    for (let end = findOtherHalf(rows, row, at + 1); end > 0; end = findOtherHalf(rows, row, at + 1)) {
+      const limits = rows
+        .slice(at + 1, end)
+        .flat()
+        .filter(isWord);
+      row = [...row, ...limits.sort((a, b) => leftOf(a) - leftOf(b)), ...rows[end]!];
+      at = end;
+    }
+    joined.push(row);
+  }
+  return joined;
+}
+
+const MOST_LIMITS = 4;
+
+/** Where a line goes on, with nothing but operators and small letters before that; else 0. */
+function findOtherHalf(rows: readonly Row[], row: Row, from: number): number {
+  const { right, base, size } = measure(row);
+  const end = endsWithOperator(row.findLast(isWord)!) ? right - 2 * size : right - 1;
+  const isLimit = (piece: PdfText) => leftOf(piece) >= end && (isSmall(piece, size) || isOperator(piece));
+  for (let at = from; at < Math.min(rows.length, from + MOST_LIMITS); at++) {
+    if (rows[at]!.filter(isWord).every(isLimit)) continue;
+    const next = measure(rows[at]!);
+    const isSameLine = Math.abs(next.base - base) < 1 && next.left >= right && next.size === size;
+    return at > from && isSameLine ? at : 0;
+  }
+  return 0;
+}

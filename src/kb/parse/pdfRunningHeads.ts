@@ -1,0 +1,90 @@
+/**
+ * Books repeat their title, that of the chapter and the page's number at the edges of their pages. There they would cut
+ * sentences in two, and stand among the passages.
+ */
+import type { Line } from './pdfLines.ts';
+
+/** Left and right pages have heads of their own. */
+const NEIGHBOURS = [-2, -1, 1, 2];
+
+export function withoutRunningHeads(pages: readonly Line[][]): Line[][] {
+  const widest = pages.flat().reduce((most, line) => Math.max(most, widthOf(line)), 0);
+  const steps = pages.flatMap((lines) => stepsOf(downwards(lines))).sort((a, b) => a - b);
+  // Most are those from line to line; headings and paragraphs make wider ones.
+  const usualStep = steps[steps.length >> 2] ?? 0;
+  const apart = (lines: readonly Line[]) => linesApart(lines, usualStep, widest);
+  const edges = pages.map((lines) => [apart(downwards(lines)), apart(downwards(lines).reverse())]);
+  const numberings = findNumberings(edges);
+  return pages.map((lines, page) => {
+    const heads = edges[page]!.flatMap((edge, side) => {
+      const isHead = (line: Line) =>
+        pageNumbers(line).some((number) => numberings.has(number - page)) ||
+        NEIGHBOURS.some((step) => edges[page + step]?.[side]?.some((other) => isRepeated(line, other, step)));
+      return edge.every(isHead) ? edge : [];
+    });
+    return heads.length > 0 ? lines.filter((line) => !heads.includes(line)) : lines;
+  });
+}
+
+function downwards(lines: readonly Line[]): Line[] {
+  return lines.toSorted((a, b) => b.base - a.base);
+}
+
+/** From each line to the next. */
+function stepsOf(lines: readonly Line[]): number[] {
+  return lines.slice(1).map(({ base }, at) => Math.abs(lines[at]!.base - base));
+}
+
+const MOST_HEAD_LINES = 3;
+
+/** Those from the edge of a page inwards that stand apart from its text, which fills the width. */
+function linesApart(lines: readonly Line[], usualStep: number, widest: number): Line[] {
+  const end = stepsOf(lines.slice(0, MOST_HEAD_LINES + 1)).findIndex((step) => step > 1.2 * usualStep) + 1;
+  const apart = lines.slice(0, lines.length === 1 ? 1 : end);
+  return apart.every((line) => line.hasGap || widthOf(line) < 0.8 * widest) ? apart : [];
+}
+
+function widthOf({ left, right }: Line): number {
+  return right - left;
+}
+
+/** At the same place with the same words; a number may count the pages. */
+function isRepeated(line: Line, other: Line, step: number): boolean {
+  if (Math.abs(line.base - other.base) > 2) return false;
+  const [words, otherWords] = [line.text.split(/(\d+)/), other.text.split(/(\d+)/)];
+  return (
+    words.length === otherWords.length &&
+    words.every((word, at) => word === otherWords[at] || Number(word) + step === Number(otherWords[at]))
+  );
+}
+
+const ROMAN =
+  'i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx xxi xxii xxiii xxiv'.split(' ');
+
+/** What a line says as the number of its page, alone or far from the title beside it. */
+function pageNumbers({ text, hasGap }: Line): number[] {
+  const words = text
+    .replace(/[-–—·]/g, ' ')
+    .trim()
+    .split(/\s+/);
+  const ends = words.length === 1 ? words : hasGap ? [words[0]!, words.at(-1)!] : [];
+  return ends.flatMap((word) => {
+    const number = /^\d+$/.test(word) ? Number(word) : ROMAN.indexOf(word.toLowerCase()) + 1;
+    return number > 0 ? number : [];
+  });
+}
+
+/** By how much the numbers of pages differ from their places in the file. */
+function findNumberings(edges: readonly Line[][][]): Set<number> {
+  const counts = new Map<number, number>();
+  for (const [page, sides] of edges.entries()) {
+    const steps = new Set(
+      sides
+        .flat()
+        .flatMap(pageNumbers)
+        .map((number) => number - page),
+    );
+    for (const step of steps) counts.set(step, (counts.get(step) ?? 0) + 1);
+  }
+  return new Set([...counts].flatMap(([step, count]) => (count > 1 ? step : [])));
+}
