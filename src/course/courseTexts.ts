@@ -8,19 +8,6 @@ import { log } from '../shared/log.ts';
 import type { Course } from '../shared/records/learning.ts';
 import { cutIntoSegments } from './segments.ts';
 
-/** Shorter ones teach nothing: half-titles, captions, exercises without a text. */
-const MIN_SEGMENT_CHARS = 300;
-
-/** Of a chapter that stands before what a book teaches, or of a later part of it. */
-const FRONT_MATTER_TITLE = new RegExp(
-  `^(?:${[
-    'contents|table of contents|目录|preface|前言|引言|introduction|acknowled(?:ge?)?ments|致谢',
-    'message to (?:students|teachers)|about the author|关于作者',
-    'cover|title page|书名页|封面|出版信息|版权页|dedication|题献',
-  ].join('|')})(?:（\\d+）)?$`,
-  'i',
-);
-
 /** Why a document gave no text, by its id. It is tried again by the next division. */
 const problems = new Map<number, string>();
 
@@ -42,13 +29,12 @@ async function importDocument(courseId: number, document: NewDocument): Promise<
     const text = await parseDocument(filepath, file_type);
     // Reading takes a while.
     if (!getDocument(id)) return null;
-    const chapters = cutIntoSegments(text, file_type, filename);
-    const segments = chapters
-      .map(({ title, content }, chapter_index) => ({ chapter_index, title, source_text: content.trim() }))
-      .filter(({ title, source_text }) => isTaught(title, source_text));
-    log.info(
-      `[LearningService] doc ${id} 划成 ${segments.length} 段原文（跳过 ${chapters.length - segments.length} 段）`,
-    );
+    const segments = cutIntoSegments(text, file_type, filename).map(({ title, content }, chapter_index) => ({
+      chapter_index,
+      title,
+      source_text: content,
+    }));
+    log.info(`[LearningService] doc ${id} 划成 ${segments.length} 段原文`);
     if (segments.length === 0) return `「${filename}」里没有够讲一节课的文字`;
     insertSegments(courseId, id, segments);
     return null;
@@ -56,8 +42,4 @@ async function importDocument(courseId: number, document: NewDocument): Promise<
     log.error(`[LearningService] importSegments failed for doc ${id} "${filename}":`, errorMessage(error));
     return `「${filename}」没读出来：${errorMessage(error)}`;
   }
-}
-
-function isTaught(title: string, text: string): boolean {
-  return text.length >= MIN_SEGMENT_CHARS && !FRONT_MATTER_TITLE.test(title.trim());
 }

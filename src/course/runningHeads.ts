@@ -1,3 +1,4 @@
+import { readTitle } from '../kb/chunks/contents.ts';
 import { isChapterHeading } from '../kb/chunks/sections.ts';
 import type { DocumentChapter } from '../kb/parse/document.ts';
 
@@ -10,7 +11,8 @@ export function joinRunningHeads(chapters: readonly DocumentChapter[]): Document
   /** The titles of the part, the chapter and the section to which the text belongs. */
   const open: string[] = [];
   for (const { title, content } of chapters) {
-    const { rank, name } = readHeading(title);
+    const { name, unit } = readTitle(title);
+    const rank = RANKS[unit] ?? 1;
     const last = joined.at(-1);
     if (last && open[rank] === name && isChapterHeading(title)) last.content += `\n${content}`;
     else {
@@ -22,12 +24,4 @@ export function joinRunningHeads(chapters: readonly DocumentChapter[]): Document
   return joined;
 }
 
-/** What names a chapter, also when that ends in a number of its own, such as "Chapter 3". */
-const LABEL = /^(?:第[^章节回卷部篇]+([章节回卷部篇])|(?:chapter|附录)\s*\S+|\S+)/i;
 const RANKS: Record<string, number> = { 部: 0, 篇: 0, 卷: 0, 节: 2 };
-
-function readHeading(title: string): { rank: number; name: string } {
-  const [label, unit = ''] = LABEL.exec(title)!;
-  const rest = title.slice(label.length).replace(/(?<![\s.…·])[\s.…·]*\d*$/, '');
-  return { rank: RANKS[unit] ?? 1, name: label + rest };
-}

@@ -1,66 +1,155 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { useTemporaryFolder } from '../kb/library.fixture.ts';
+import { docxOf, epubOf, type PrintedLine, pdfOf, wordParagraph } from '../kb/parse/documents.fixture.ts';
+import { readDocument } from '../kb/parse/readDocument.ts';
 import { cutIntoSegments } from './segments.ts';
 
-const cut = (text: string, fileType = 'txt', filename = '植物.v2.txt') =>
-  cutIntoSegments({ text }, fileType, filename).map(({ title, content }) => `${title}|${content.length}`);
-const paragraphs = (count: number, length: number, mark = '文') =>
-  Array.from({ length: count }, () => mark.repeat(length)).join('\n\n');
+const folder = useTemporaryFolder();
 
-describe('a text', () => {
-  it.each([
-    [
-      'of chapters',
-      `第一章 光\n${paragraphs(2, 50)}\n\n第二章\n${'文'.repeat(40)}`,
-      ['第一章 光|102', '第二章|40'],
-    ],
-    ['without a heading, such as an essay', paragraphs(40, 200), ['植物.v2|8078']],
-    [
-      'longer than a segment',
-      paragraphs(100, 2000),
-      ['植物.v2|80078', '植物.v2（2）|80078', '植物.v2（3）|40038'],
-    ],
-    [
-      'of chapters without blank lines',
-      `书名\n第一章 光\n${`${'文'.repeat(99)}\n`.repeat(120)}第二章\n${'文'.repeat(99)}`,
-      ['第一章 光|11999', '第二章|99'],
-    ],
-    ['without blank lines', `${'文'.repeat(999)}\n`.repeat(100), ['植物.v2|80078', '植物.v2（2）|20018']],
-  ])('%s', (_, text, expected) => {
-    expect(cut(text)).toEqual(expected);
+/** Numbered sentences show whether any is missing, doubled or out of place. */
+const sentences = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, i) => `第${from + i}句说叶子怎样吃光。`).join('');
+
+type Paragraph = [text: string, heading?: 'heading'];
+const LAST = 124;
+const bookWith = (...titles: string[]): Paragraph[] => [
+  ['植物教程'],
+  ['编写组'],
+  ['前言', 'heading'],
+  [sentences(1, 4)],
+  ['目　录', 'heading'],
+  ...titles.map((title, at): Paragraph => [`${title} ........ ${at + 3}`]),
+  [titles[0]!, 'heading'],
+  [sentences(5, 24)],
+  [sentences(25, 44)],
+  [titles[1]!, 'heading'],
+  // Too short for a lesson.
+  [sentences(45, 46)],
+  [titles[2]!, 'heading'],
+  [sentences(47, 84)],
+  ['附录 A', 'heading'],
+  [sentences(85, LAST)],
+  ['索引', 'heading'],
+  ['叶子 3, 5'],
+  ['光 4'],
+];
+
+/** Lines of 20 letters, with the head of the chapter and the page's number above them. */
+function print(paragraphs: Paragraph[]): string {
+  const lines: PrintedLine[] = paragraphs.flatMap(([text, heading]) =>
+    heading ? { text, y: 0, size: 14 } : text.match(/.{1,20}/g)!.map((line) => ({ text: line, y: 0 })),
+  );
+  const pages = Array.from({ length: Math.ceil(lines.length / 12) }, (_, page): PrintedLine[] => {
+    const text = lines.slice(page * 12, page * 12 + 12).map((line, at) => ({ ...line, y: 700 - 15 * at }));
+    const head = [`第 1 章 光　　植物教程`, '第 2 章 糖　　植物教程'][page >> 2] ?? '植物教程';
+    return [{ text: head, y: 740 }, { text: String(page + 1), x: 440, y: 740 }, ...text];
   });
+  return pdfOf(pages);
+}
 
-  it('of Markdown stays whole, whatever its headings', () => {
-    expect(cut(`# 光\n\n${paragraphs(2, 50)}\n\n第二章\n\n乙`, 'md')).toEqual(['植物.v2|115']);
-    const [chapter] = cutIntoSegments({ text: `前\n# 光 \n${'文'.repeat(50)}` }, 'md', '.md');
-    expect(chapter!.title).toBe('光');
+const files: Record<string, (paragraphs: Paragraph[]) => string | Uint8Array> = {
+  txt: (paragraphs) => paragraphs.map(([text]) => text).join('\r\n\r\n'),
+  pdf: print,
+  docx: (paragraphs) =>
+    docxOf(paragraphs.map(([text, heading]) => wordParagraph(text, heading && '1')).join('')),
+  epub: (paragraphs) => {
+    const chapters: string[] = [''];
+    for (const [text, heading] of paragraphs) {
+      if (heading) chapters.push(`<body><h1>${text}</h1>`);
+      else chapters[chapters.length - 1] += `<p>${text}</p>`;
+    }
+    const names = chapters.map((_, at) => `${at}.xhtml`);
+    return epubOf(Object.fromEntries(names.map((name, at) => [name, chapters[at]!])), names);
+  },
+};
+
+async function segmentsOf(kind: string, content: string | Uint8Array) {
+  const path = join(folder(), `植物.v2.${kind}`);
+  writeFileSync(path, content);
+  return cutIntoSegments(await readDocument(path, kind), kind, `植物.v2.${kind}`);
+}
+
+describe.each([
+  ['numbered chapters', ['第 1 章 光', '第 2 章 糖', '第 3 章 水']],
+  ['plain titles', ['光的旅行', '糖的用处', '水的来路']],
+])('a book with %s', (_, titles) => {
+  it.each(Object.keys(files))('gives all of its text as %s, without contents and index', async (kind) => {
+    const segments = await segmentsOf(kind, files[kind]!(bookWith(...titles)));
+    expect(segments.map(({ title }) => title)).toEqual([titles[0], titles[2], '附录 A']);
+    const text = segments
+      .map(({ content }) => content)
+      .join('\n')
+      .replace(/\s/g, '');
+    expect(text.match(/第\d+句/g)).toEqual(Array.from({ length: LAST }, (_, i) => `第${i + 1}句`));
+    expect(text).not.toMatch(/编写组|\.\.\.|植物教程|叶子3/);
   });
 });
 
-it('takes the chapters of a book as they are', () => {
-  const chapters = [
-    { title: '一', content: paragraphs(1, 30) },
-    { title: '二', content: '太短' },
-  ];
-  expect(cutIntoSegments({ text: '', chapters }, 'epub', 'a.epub')).toEqual([chapters[0]]);
+const cut = (text: string, fileType = 'txt') =>
+  cutIntoSegments({ text }, fileType, `植物.v2.${fileType}`).map(
+    ({ title, content }) => `${title}|${content.length}`,
+  );
+const lines = (count: number, length: number, joint = '\n\n') =>
+  Array.from({ length: count }, () => `${'文'.repeat(length - 1)}。`).join(joint);
+
+it.each([
+  [
+    'a paper, whose introduction is the last heading that is known',
+    `摘要\n\n${lines(3, 50)}\n\n引言\n\n${lines(4, 99)}\n\n1 相关工作\n\n${lines(9, 99)}`,
+    ['植物.v2|1483'],
+  ],
+  ['an essay', lines(40, 200), ['植物.v2|8078']],
+  [
+    'a text longer than a segment',
+    lines(101, 2000).slice(0, -1900),
+    ['植物.v2|80078', '植物.v2（2）|80078', '植物.v2（3）|40140'],
+  ],
+  [
+    'chapters without blank lines',
+    `书名\n第一章 光\n${lines(120, 99, '\n')}\n第二章\n${lines(4, 99, '\n')}`,
+    ['第一章 光|11999', '第二章|399'],
+  ],
+  ['a text without blank lines', lines(100, 999, '\n'), ['植物.v2|80078', '植物.v2（2）|20018']],
+  [
+    'a preface of many pages',
+    `前言\n${lines(50, 99)}\n\n第一章\n${lines(60, 99)}`,
+    ['前言|5048', '第一章|6058'],
+  ],
+  [
+    'a chapter about indexes',
+    `第一章\n${lines(4, 99)}\n\n索引\n${'查得快。'.repeat(99)}`,
+    ['第一章|402', '索引|396'],
+  ],
+  ['next to nothing', `第一章\n${lines(2, 99)}`, []],
+])('cuts %s', (_, text, expected) => {
+  expect(cut(text)).toEqual(expected);
+});
+
+it('keeps Markdown whole, whatever its headings', () => {
+  expect(cut(`# 光\n\n${lines(4, 99)}\n\n第二章\n\n乙`, 'md')).toEqual(['植物.v2|415']);
+  const [chapter] = cutIntoSegments({ text: `前\n# 光 \n${lines(4, 99)}` }, 'md', '.md');
+  expect(chapter!.title).toBe('光');
 });
 
 it('goes on with a chapter whose title stands at the head of each page', () => {
-  const page = (title: string) => `${title}\n${'文'.repeat(30)}`;
+  const page = (title: string) => `${title}\n${'文'.repeat(300)}`;
   const text = [
     ...['第一部 光', '第一章 光反应', '第一节 水 3', '第一章 光反应 4', '第一节 水 5', '第二节 氧 …… 6'],
     ...['第一章 光反应', '第二节 氧 7', '第二部 糖', '第一章 光反应', 'Chapter 2', 'Chapter 3 Sugar 12'],
     ...['Chapter 3 Sugar 14', '附录 1', '附录 2'],
   ].map(page);
   expect(cut(text.join('\n\n'))).toEqual([
-    '第一部 光|30',
-    '第一章 光反应|30',
-    '第一节 水 3|92',
-    '第二节 氧 …… 6|92',
-    '第二部 糖|30',
-    '第一章 光反应|30',
-    'Chapter 2|30',
-    'Chapter 3 Sugar 12|61',
-    '附录 1|30',
-    '附录 2|30',
+    '第一部 光|300',
+    '第一章 光反应|300',
+    '第一节 水 3|902',
+    '第二节 氧 …… 6|902',
+    '第二部 糖|300',
+    '第一章 光反应|300',
+    'Chapter 2|300',
+    'Chapter 3 Sugar 12|601',
+    '附录 1|300',
+    '附录 2|300',
   ]);
 });

@@ -1,41 +1,42 @@
 /** Cuts a document into the segments of a course: its chapters, as their author has set them. */
 import { documentTitle } from '../kb/chunks/chunkDocument.ts';
-import { isChapterHeading, splitByChapterHeadings, splitParagraphs } from '../kb/chunks/sections.ts';
+import { splitByChapterHeadings, splitParagraphs } from '../kb/chunks/sections.ts';
 import type { DocumentChapter, ParsedDocument } from '../kb/parse/document.ts';
+import { joinSlightChapters, SHORTEST_LESSON } from './frontMatter.ts';
 import { joinRunningHeads } from './runningHeads.ts';
 
 /** Without the blank lines between its paragraphs. */
 const SEGMENT_MAX_CHARS = 80_000;
-/** Shorter ones are page numbers and the like. */
-const PART_MIN_CHARS = 20;
 
 export function cutIntoSegments(
-  { text, chapters }: ParsedDocument,
+  document: ParsedDocument,
   fileType: string,
   filename: string,
 ): DocumentChapter[] {
-  const found = chapters && chapters.length > 0 ? chapters : findChapters(text, fileType);
-  return (found ?? wholeDocument(text, documentTitle(filename))).flatMap(splitLongSegment);
+  const title = documentTitle(filename) || /^#\s+(\S.*)/m.exec(document.text)?.[1]?.trim() || '正文';
+  return joinSlightChapters(findChapters(document, fileType))
+    .map((chapter) => (chapter.title === '' ? { ...chapter, title } : chapter))
+    .flatMap(splitLongSegment);
 }
 
-/** Null for a text that has none. Markdown stays whole: its headings mark sections of a few lines. */
-function findChapters(text: string, fileType: string): DocumentChapter[] | null {
-  if (fileType === 'md') return null;
-  const found = splitByChapterHeadings(text);
-  return found.some(({ title }) => isChapterHeading(title)) ? joinRunningHeads(found) : null;
-}
-
-function wholeDocument(text: string, title: string): DocumentChapter[] {
-  const heading = /^#\s+(\S.*)/m.exec(text)?.[1]?.trim();
-  return [{ title: title || heading || '正文', content: text }];
+/** Text without a chapter has no title. Markdown stays whole: its headings mark sections of a few lines. */
+function findChapters({ text, chapters, titles }: ParsedDocument, fileType: string): DocumentChapter[] {
+  if (chapters && chapters.length > 0) return [...chapters];
+  if (fileType === 'md') return [{ title: '', content: text.trim() }];
+  const found = joinRunningHeads(splitByChapterHeadings(text, titles));
+  // Each paragraph that stands before the first heading came as a chapter by itself.
+  const first = found.findIndex(({ title }, at) => title !== `章节 ${at + 1}`);
+  const opening = found.slice(0, first < 0 ? found.length : first).map(({ content }) => content);
+  const named = found.slice(opening.length);
+  return opening.length > 0 ? [{ title: '', content: opening.join('\n\n') }, ...named] : named;
 }
 
 /** The parts after the first are numbered. */
 function splitLongSegment({ title, content }: DocumentChapter): DocumentChapter[] {
-  return packParagraphs(content)
-    .map((part) => part.trim())
-    .filter((part) => part.length >= PART_MIN_CHARS)
-    .map((part, index) => ({ title: index === 0 ? title : `${title}（${index + 1}）`, content: part }));
+  return packParagraphs(content).map((part, index) => ({
+    title: index === 0 ? title : `${title}（${index + 1}）`,
+    content: part.trim(),
+  }));
 }
 
 function packParagraphs(content: string): string[] {
@@ -49,6 +50,7 @@ function packParagraphs(content: string): string[] {
       size = paragraph.length;
     } else parts.at(-1)!.push(paragraph);
   }
+  if (size < SHORTEST_LESSON) parts.at(-2)!.push(...parts.pop()!);
   return parts.map((paragraphs) => paragraphs.join('\n\n'));
 }
 

@@ -1,0 +1,98 @@
+/** What stands in a book beside its chapters: some of it is no text, the rest is too slight for a lesson of its own. */
+import {
+  isContentsLine,
+  isList,
+  isNumberedChapter,
+  readTitle,
+  shareOfSentences,
+} from '../kb/chunks/contents.ts';
+import { isChapterHeading } from '../kb/chunks/sections.ts';
+import { estimateTokens } from '../kb/chunks/tokens.ts';
+import type { DocumentChapter } from '../kb/parse/document.ts';
+import { log } from '../shared/log.ts';
+
+const oneOf = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?:（\\d+）)?$`, 'i');
+const LIST = oneOf('contents|tableofcontents|目录|index|索引');
+const COVER = oneOf('cover|封面|titlepage|书名页|扉页|copyright|出版信息|版权页|版权信息');
+const PREFACE = oneOf(
+  'preface|前言|acknowled(?:ge?)?ments|致谢|dedication|题献',
+  'messageto(?:students|teachers)|abouttheauthor|关于作者',
+);
+const INTRODUCTION = oneOf('introduction|引言');
+
+/** Shorter ones teach nothing by themselves: half-titles, captions, exercises without a text. */
+export const SHORTEST_LESSON = 300;
+/** About five. What is longer is a text, whatever it is called. */
+const FEW_PAGES_TOKENS = 4000;
+
+/**
+ * All text of a document in chapters that each give a lesson. What is too slight for one stands before the next chapter, at
+ * the end behind the last.
+ */
+export function joinSlightChapters(chapters: readonly DocumentChapter[]): DocumentChapter[] {
+  const total = lengthOf(chapters);
+  const hasNumbers = chapters.some(({ title }) => isNumberedChapter(readTitle(title).name));
+  const groups: Group[] = [];
+  let open: Group = { chapters: [], main: [] };
+  for (const chapter of chapters.map((each) => withoutMisnomer(each, total))) {
+    const isFewPages = estimateTokens(chapter.content) <= FEW_PAGES_TOKENS;
+    if (isNoText(chapter, isFewPages, groups.length + open.chapters.length === 0)) {
+      const { title, content } = chapter;
+      log.info(`[LearningService] Skip front matter segment "${title}" (${content.length} chars)`);
+      continue;
+    }
+    open.chapters.push(chapter);
+    if (!isFewPages || !isPreface(chapter.title, hasNumbers)) open.main.push(chapter);
+    if (lengthOf(open.main) < SHORTEST_LESSON) continue;
+    groups.push(open);
+    open = { chapters: [], main: [] };
+  }
+  if (groups.length > 0) groups.at(-1)!.chapters.push(...open.chapters);
+  else groups.push(open);
+  return groups.map(joinGroup).filter(({ content }) => content.length >= SHORTEST_LESSON);
+}
+
+interface Group {
+  chapters: DocumentChapter[];
+  /** Those that make a lesson of them. */
+  main: DocumentChapter[];
+}
+
+/** A heading like "Introduction" can be the last one that was found. Then it says nothing about the text below it. */
+function withoutMisnomer({ title, content }: DocumentChapter, total: number): DocumentChapter {
+  const isFrontMatter = isPreface(title, true) || LIST.test(readTitle(title).name);
+  return isFrontMatter && content.length > total / 2
+    ? { title: '', content: `${title}\n\n${content}`.trim() }
+    : { title, content };
+}
+
+/** In a book whose chapters have numbers, an introduction stands before them. In a paper it is the first section. */
+function isPreface(title: string, hasNumbers: boolean): boolean {
+  const { name } = readTitle(title);
+  return title === '' || PREFACE.test(name) || (hasNumbers && INTRODUCTION.test(name));
+}
+
+function isNoText({ title, content }: DocumentChapter, isFewPages: boolean, isFirst: boolean): boolean {
+  const { name } = readTitle(title);
+  if (COVER.test(name)) return isFewPages;
+  // A chapter about databases can be called so too.
+  if (LIST.test(name) || isContentsLine(title)) return isList(content);
+  if (!isFirst || isChapterHeading(title)) return false;
+  const isTitlePage = content.length < SHORTEST_LESSON && isList(content);
+  const isImprint = isFewPages && /\bISBN\b|图书在版编目/.test(content) && shareOfSentences(content) < 0.5;
+  return isTitlePage || isImprint;
+}
+
+function lengthOf(chapters: readonly DocumentChapter[]): number {
+  return chapters.reduce((sum, { content }) => sum + content.length, 0);
+}
+
+function joinGroup({ chapters, main }: Group): DocumentChapter {
+  const [first = { title: '', content: '' }, ...others] = chapters;
+  if (others.length === 0) return first;
+  const [{ title } = first] = main.toSorted((a, b) => b.content.length - a.content.length);
+  const texts = chapters.map((each) =>
+    each.content.startsWith(each.title) ? each.content : `${each.title}\n\n${each.content}`,
+  );
+  return { title, content: texts.join('\n\n').trim() };
+}
