@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { textsOf } from '../../fakes/modelProvider.ts';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { saveLessonPlan } from '../db/course/lessons.ts';
 import { getTasks } from '../db/tasks.ts';
@@ -64,7 +65,7 @@ it('tells the planner what the lesson is for, and which terms the learner knows 
   addLesson(course_id, segment_refs, { title: '以后的课' });
   answerWith([planStep(1)]);
   await prepare(next.id);
-  expect(engine.model.requests[0]!.body.messages.map(({ content }) => content)).toContain(`\
+  expect(textsOf(engine.model.requests[0]!).map(({ content }) => content)).toContain(`\
 【这节课】暗反应
 目标：说得出糖从哪里来
 

@@ -48,8 +48,6 @@ it('leads from a recap that was stopped to a new one, and adds a missing point b
   await shows('这张图有 6 个节点，最深到第 2 层，其中 0 个嵌在第 5 层及以下。');
   await press('开始整理');
   await press('中止整理');
-  await shows('已经让它停下');
-  await answer();
   await shows('复盘已中止');
   open();
   await shows('整理没能跑完。');

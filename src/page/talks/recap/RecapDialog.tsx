@@ -1,5 +1,5 @@
 import './recap.css';
-import { createEffect, createMemo, createSignal, Match, on, Show, Switch } from 'solid-js';
+import { createMemo, createSignal, Match, Switch } from 'solid-js';
 import type { RecapEstimate } from '../../../shared/records/recap.ts';
 import { createActions } from '../../ui/actions.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
@@ -33,8 +33,6 @@ export function RecapDialog(props: RecapDialogProps) {
   const estimate = createHostData('recap estimate', () => desktopAPI.recap.estimate(mindmapId), {
     of: () => latest() !== undefined && recap() === null,
   });
-  const [isStopping, setIsStopping] = createSignal(false);
-  createEffect(on(isRunning, () => setIsStopping(false)));
 
   const start = () =>
     actions.run('start recap', async () => {
@@ -42,11 +40,7 @@ export function RecapDialog(props: RecapDialogProps) {
       await latest.reload();
       if (!recap()) throw new Error('整理没能开始，这张图没有改动');
     });
-  const stop = () =>
-    actions.run('stop recap', async () => {
-      await desktopAPI.recap.abort(mindmapId);
-      setIsStopping(true);
-    });
+  const stop = () => actions.run('stop recap', () => desktopAPI.recap.abort(mindmapId));
   const again = () => {
     actions.clearError();
     setDoneWith(latest()?.id ?? 0);
@@ -97,7 +91,7 @@ export function RecapDialog(props: RecapDialogProps) {
             </button>
           </Match>
           <Match when={phase() === 'running'}>
-            <button type="button" class="btn btn-secondary" disabled={isStopping()} onClick={stop}>
+            <button type="button" class="btn btn-secondary" onClick={stop}>
               中止整理
             </button>
           </Match>
@@ -127,9 +121,6 @@ export function RecapDialog(props: RecapDialogProps) {
           <p class="recap-note">
             整理期间这张图你照常看。关掉这个窗口不影响整理，稍后从工具条再进来就能看到进展；整理完成后画布会自动换成新的排布。
           </p>
-          <Show when={isStopping()}>
-            <p role="status">已经让它停下，等这一轮的回答回来就停，这张图不会改动。</p>
-          </Show>
           <ErrorLine text={actions.error} />
         </Match>
         <Match when={report()}>
