@@ -1,11 +1,17 @@
 /** Brings the documents of a knowledge base into its course. */
 import { touchCourse } from '../db/course/courses.ts';
-import { insertSegments, listNewDocuments, type NewDocument } from '../db/course/segments.ts';
+import {
+  insertSegments,
+  listNewDocuments,
+  listSegmentsOfDocument,
+  type NewDocument,
+} from '../db/course/segments.ts';
 import { getDocument } from '../db/knowledge/documents.ts';
 import { parseDocument } from '../kb/parse/parseDocument.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { Course } from '../shared/records/learning.ts';
+import { addMissingSegments } from './missingSegments.ts';
 import { cutIntoSegments } from './segments.ts';
 
 /** Why a document gave no text, by its id. It is tried again by the next division. */
@@ -36,7 +42,7 @@ async function importDocument(courseId: number, document: NewDocument): Promise<
     }));
     log.info(`[LearningService] doc ${id} 划成 ${segments.length} 段原文`);
     if (segments.length === 0) return `「${filename}」里没有够讲一节课的文字`;
-    insertSegments(courseId, id, segments);
+    insertSegments(courseId, id, addMissingSegments(listSegmentsOfDocument(courseId, id), segments));
     return null;
   } catch (error) {
     log.error(`[LearningService] importSegments failed for doc ${id} "${filename}":`, errorMessage(error));

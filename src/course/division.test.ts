@@ -2,7 +2,9 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
-import { getCourse } from '../db/course/courses.ts';
+import { getCourse, getOrCreateCourse } from '../db/course/courses.ts';
+import { getLesson } from '../db/course/lessons.ts';
+import { insertSegments, listSegmentPlaces } from '../db/course/segments.ts';
 import { getDatabase } from '../db/index.ts';
 import { insertKnowledgeBase } from '../db/knowledge/bases.ts';
 import {
@@ -12,6 +14,7 @@ import {
   setChunkCount,
 } from '../db/knowledge/documents.ts';
 import { useTemporaryFolder } from '../kb/library.fixture.ts';
+import { addLesson } from './course.fixture.ts';
 import { scheduleProgress, startCourseDivision } from './division.ts';
 import { deleteLesson, lessonsForDoc, listLessonSummaries } from './lessons.ts';
 import { followDocumentOrder } from './sequence.ts';
@@ -80,6 +83,24 @@ it('sees a new document also after another one was deleted', async () => {
   deleteDocumentRow(old);
   addDocument('新.txt', chapters(['第一章', 300]));
   expect(scheduleProgress(kbId)).toMatchObject({ lessons: 1, unslicedDocs: 1 });
+});
+
+it('adds the chapters that an earlier version lost, around the lessons that were taught', async () => {
+  const text = (name: string) => Array.from({ length: 30 }, (_, i) => `${name}的第${i}句话讲完了`).join('。');
+  const docId = addDocument(
+    '书.txt',
+    ['第 1 章 光', '第 2 章 糖', '第 3 章 水'].map((name) => `${name}\n${text(name)}`).join('\n\n'),
+  );
+  const course = getOrCreateCourse(kbId);
+  insertSegments(course.id, docId, [{ chapter_index: 0, title: '糖', source_text: `${text('第2章糖')}。` }]);
+  const [segment] = listSegmentPlaces(course.id);
+  const taught = addLesson(course.id, [{ segment_id: segment!.id }], { title: '上过的课' });
+  expect(scheduleProgress(kbId)).toMatchObject({ lessons: 1, unslicedDocs: 0 });
+  getDatabase().exec('UPDATE documents SET is_partly_taught = 1');
+  expect(scheduleProgress(kbId)).toMatchObject({ lessons: 1, unslicedDocs: 1 });
+  expect(await divide()).toMatchObject({ lessons: 3, unslicedDocs: 0, undividedSegments: 0 });
+  expect(lessons()).toEqual(['0 第 1 章 光', '1 上过的课', '2 第 3 章 水']);
+  expect(getLesson(taught.id)!.segment_refs).toEqual(taught.segment_refs);
 });
 
 it('tells which documents it could not take in, and takes the others', async () => {

@@ -1,6 +1,6 @@
 /** The pieces of source text from which a course is made. They stay when their document is deleted. */
 import type { Lesson, Segment } from '../../shared/records/learning.ts';
-import { getDatabase } from '../index.ts';
+import { getDatabase, inTransaction } from '../index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 
 type SegmentRow = {
@@ -14,7 +14,7 @@ type SegmentRow = {
 /** A segment without its text, which can be as long as a book's chapter. */
 type SegmentPlace = Pick<Segment, 'id' | 'doc_id'>;
 
-type SegmentInput = Pick<Segment, 'chapter_index' | 'title' | 'source_text'>;
+export type SegmentInput = Pick<Segment, 'chapter_index' | 'title' | 'source_text'>;
 
 export function getSegment(id: number): Segment | null {
   const row = getDatabase().prepare('SELECT * FROM learning_segments WHERE id = ?').get(id);
@@ -37,7 +37,7 @@ export function listSegmentPlaces(courseId: number): SegmentPlace[] {
     .all(courseId) as SegmentPlace[];
 }
 
-/** A document of the course's base that has a text, but no segment yet. */
+/** A document of the course's base that has a text, but no segment yet, or not all of them. */
 export interface NewDocument {
   id: number;
   filename: string;
@@ -49,15 +49,27 @@ export function listNewDocuments(kbId: number): NewDocument[] {
   return getDatabase()
     .prepare(
       `SELECT id, filename, filepath, file_type FROM documents
-       WHERE kb_id = @kbId AND chunk_count > 0 AND id NOT IN (
+       WHERE kb_id = @kbId AND chunk_count > 0 AND (is_partly_taught OR id NOT IN (
          SELECT s.doc_id FROM learning_segments s JOIN learning_courses c ON c.id = s.course_id WHERE c.kb_id = @kbId
-       ) ORDER BY sort_order, id`,
+       )) ORDER BY sort_order, id`,
     )
     .all({ kbId }) as NewDocument[];
 }
 
-/** All of a document at once: one that has a segment counts as taken in. */
-export function insertSegments(courseId: number, docId: number, segments: readonly SegmentInput[]): void {
+/** In their order in the document. */
+export function listSegmentsOfDocument(courseId: number, docId: number): Segment[] {
+  const rows = getDatabase()
+    .prepare('SELECT * FROM learning_segments WHERE course_id = ? AND doc_id = ? ORDER BY order_index, id')
+    .all(courseId, docId);
+  return (rows as SegmentRow[]).map(toSegment);
+}
+
+/** All of a document at once: new ones, and the places of those that the course has. */
+export function insertSegments(
+  courseId: number,
+  docId: number,
+  segments: readonly (SegmentInput | Pick<Segment, 'id'>)[],
+): void {
   const database = getDatabase();
   const now = nowUnixSeconds();
   const insert = database.prepare(
@@ -65,11 +77,14 @@ export function insertSegments(courseId: number, docId: number, segments: readon
        (course_id, doc_id, chapter_index, order_index, title, source_text, status, created_at, updated_at)
      VALUES (@courseId, @docId, @chapter_index, @order_index, @title, @source_text, 'ready', @now, @now)`,
   );
-  database.transaction(() => {
+  const move = database.prepare('UPDATE learning_segments SET order_index = @order_index WHERE id = @id');
+  inTransaction(() => {
     for (const [order_index, segment] of segments.entries()) {
-      insert.run({ ...segment, courseId, docId, order_index, now });
+      if ('id' in segment) move.run({ ...segment, order_index });
+      else insert.run({ ...segment, courseId, docId, order_index, now });
     }
-  })();
+    database.prepare('UPDATE documents SET is_partly_taught = 0 WHERE id = ?').run(docId);
+  });
 }
 
 function toSegment(row: SegmentRow): Segment {

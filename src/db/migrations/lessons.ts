@@ -13,6 +13,24 @@ export function migrateLessons(database: Database, hadLessons: boolean): void {
   backfillLessons(database);
 }
 
+/** Passages overlap a little, and a book's front matter is not taught. */
+const SHARE_OF_WHOLE_TEXT = 0.75;
+
+/** Earlier versions lost most chapters of many books. The passages of a document tell how long it is. */
+export function markPartlyTaught(database: Database): void {
+  if (!addMissingColumns(database, 'documents', ['is_partly_taught'])) return;
+  const { changes } = database
+    .prepare(
+      `UPDATE documents SET is_partly_taught = 1 FROM (
+         SELECT doc_id, SUM(LENGTH(source_text)) AS chars FROM learning_segments GROUP BY doc_id
+       ) AS taught
+       WHERE taught.doc_id = documents.id
+         AND taught.chars < ? * (SELECT SUM(LENGTH(content)) FROM document_chunks WHERE doc_id = documents.id)`,
+    )
+    .run(SHARE_OF_WHOLE_TEXT);
+  if (changes > 0) log.info(`[DB] Migration: found ${changes} documents whose courses lack chapters`);
+}
+
 function createFallbackLessons(database: Database): void {
   const now = nowUnixSeconds();
   const { changes } = database

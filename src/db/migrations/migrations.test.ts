@@ -102,10 +102,11 @@ test('an early file keeps all its data and gets what later versions added', () =
     [9, '折射', '', 0, 0, null],
   ]);
   expect(rows('SELECT id, task_type, result FROM tasks')).toEqual([[3, 'expand', '{"nodes":[]}']]);
-  expect(rows('SELECT id, filepath, sort_order FROM documents ORDER BY id')).toEqual([
-    [1, '', 1],
-    [2, '', 0],
-    [3, '', 0],
+  // The courses lack the texts of two documents.
+  expect(rows('SELECT id, filepath, sort_order, is_partly_taught FROM documents ORDER BY id')).toEqual([
+    [1, '', 1, 1],
+    [2, '', 0, 0],
+    [3, '', 0, 1],
   ]);
   expect(rows('SELECT id, kb_id, name FROM learning_courses')).toEqual([[6, 1, '光学入门']]);
 

@@ -15,7 +15,7 @@ import {
   migrateFlashcardsCollected,
   migrateFlashcardsNullable,
 } from './flashcards.ts';
-import { migrateLessons } from './lessons.ts';
+import { markPartlyTaught, migrateLessons } from './lessons.ts';
 import { migrateReviewSubject, openLegacyThreads } from './reviews.ts';
 import { addMissingColumns, createLateIndexes, rebuildTable } from './tables.ts';
 
@@ -39,6 +39,7 @@ export function runMigrations(database: Database, { hadLessons, reportFts }: Ope
   migrateCardImportance(database);
   openLegacyThreads(database);
   migrateLessons(database, hadLessons);
+  markPartlyTaught(database);
   migrateFlashcardsNullable(database);
   migrateFlashcardsCollected(database);
   migrateReviewSubject(database);

@@ -28,6 +28,8 @@ export const KNOWLEDGE_TABLES = {
       error_message: `TEXT DEFAULT ''`,
       // The order of the library, and of the course made from it.
       sort_order: 'INTEGER NOT NULL DEFAULT 0',
+      // Its course lacks chapters that an earlier version lost: the next division adds them.
+      is_partly_taught: 'INTEGER NOT NULL DEFAULT 0',
       created_at: 'INTEGER NOT NULL',
     },
   },
