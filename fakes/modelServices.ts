@@ -35,8 +35,8 @@ export interface ModelService {
   isAnthropic?: boolean;
 }
 
-const refusal = (message: string, more: object = {}, status = 400): Reply => ({
-  status,
+const refusal = (message: string, more: object = {}): Reply => ({
+  status: 400,
   body: { error: { message, type: 'invalid_request_error', param: null, code: null, ...more } },
 });
 
@@ -47,7 +47,7 @@ const temperatureOtherThan1 =
 
 const longerThan =
   (limit: number, refuse: (sent: number) => Reply): Rule =>
-  ({ max_tokens: sent = 0 }) =>
+  ({ max_completion_tokens = 0, max_tokens: sent = max_completion_tokens }) =>
     sent > limit && refuse(sent);
 
 /** What is read and what is written share one space. */
@@ -70,6 +70,19 @@ const strictTemplate =
     const talk = messages.slice(messages[0]?.role === 'system' ? 1 : 0);
     const isFine = talk.length > 0 && talk.every(({ role }, i) => role === (i % 2 ? 'assistant' : 'user'));
     return !isFine && refusal(message, { type: 'BadRequestError', code: 400 });
+  };
+
+/** Cuts the beginning of what is too long, in silence. */
+const lastCharacters =
+  (space: number): ModelService['heeds'] =>
+  (messages) => {
+    let left = space;
+    const kept = messages.toReversed().map(({ role, content }) => {
+      const end = content.slice(Math.max(0, content.length - left));
+      left -= end.length;
+      return { role, content: end };
+    });
+    return kept.toReversed();
   };
 
 /** Rules of the whole Anthropic service. */
@@ -229,6 +242,8 @@ export const SERVICES: Record<string, ModelService> = {
       ),
     ],
   },
+  // On Ollama, set as the README says: ollama/ollama#3839
+  'llama3.2': { heeds: lastCharacters(32_768) },
   // At SiliconFlow
   'Qwen/Qwen2.5-32B-Instruct': {
     rules: [

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Engine, startEngine } from './engine.fixture.ts';
+import { openAiForm } from './openAiForm.ts';
 import { getDriver } from './providers.ts';
+import { openWire } from './wire.ts';
 
 let engine: Engine;
 beforeEach(async () => {
@@ -23,6 +25,14 @@ test('sends again what was refused, without it or within the limit, and remember
   await ask('ok');
   expect(sent('temperature')).toEqual([0.7, undefined, undefined, 0.7, 0.7, 0.7, 0.7]);
   expect(sent('max_tokens')).toEqual([40_960, 40_960, 40_960, 40_960, 8192, 8192, 40_960]);
+});
+
+test('knows the limit of OpenAI’s own service by its other name', async () => {
+  const ask = openWire(openAiForm(`${engine.model.url}/v1`, '', 'max_completion_tokens'), '');
+  const messages = [{ role: 'user' as const, content: 'Say "好"' }];
+  await ask({ model: 'gpt-4o', messages, max_tokens: 40_960 });
+  await ask({ model: 'gpt-5', messages, max_tokens: 40_960, temperature: 0.7 });
+  expect(sent('max_completion_tokens')).toEqual([40_960, 16_384, 40_960, 40_960]);
 });
 
 test.each([
