@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -137,6 +138,9 @@ test('an agent speaks with its own voice, and new keys keep what was spoken', as
 test.each(['custom_1', 'S_1'])('the cloned voice %s is heard to the end of its sentence', async (voice) => {
   saveTtsConfig({ provider: 'volcano', volcano: { voice, api_key: 'clone' } });
   const sentence = '光合作用把光能变成化学能。';
+  // As an earlier version has left it.
+  const beginning = createHash('sha1').update(`volcano|${voice}|${sentence}`).digest('hex');
+  writeFileSync(join(ttsCacheDir(), `${beginning}.wav`), speak('光', voice));
   const wav = readFileSync(fileOf(await ttsAudioSrc(sentence, null)));
   expect(parseWav(wav)).toEqual(parseWav(speak(sentence, voice)));
 
