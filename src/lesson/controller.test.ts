@@ -125,6 +125,23 @@ test('a map that needs no change stays, and the learner is told so', async () =>
   expect((await send('整理一下')).reply!.content).toBe('导图现在的样子就合适，这次没有改动。');
 });
 
+test('a correction is heard itself, and not the old card that it mends', async () => {
+  lesson.answer('tutor', explain({ reply: '', node_proposals: [card('光反应')], playbill: ['光反应'] }));
+  const { appliedNodeChanges } = await send('继续');
+  const { nodeId } = appliedNodeChanges[0]!;
+  lesson.answer(
+    'tutor',
+    explain({
+      reply: '刚才说反了，是放氧气。',
+      node_proposals: [card('', { type: 'update', node_id: nodeId })],
+      playbill: [nodeId],
+    }),
+  );
+  const { reply } = await send('是放氧气吧？');
+  expect(reply).toMatchObject({ content: '刚才说反了，是放氧气。', playbackSource: 'reply' });
+  expect(reply).not.toHaveProperty('playbill');
+});
+
 test('the words of cards that have no map any more are still heard', async () => {
   deleteMindmap(lesson.session().mindmap_id!);
   lesson.answer('tutor', explain({ reply: '', node_proposals: [card('光反应')], playbill: ['光反应'] }));

@@ -17,6 +17,7 @@ export function composeMessage(
   changes: readonly NodeChange[],
 ): Spoken {
   const played = mindmapId === null ? [] : resolvePlaybill(mindmapId, playbill, changes);
+  if (reply && isCorrection(changes, played)) return { content: reply, playbackSource: 'reply' };
   if (played.length > 0) {
     const content = joined(played.map((id) => cardText(id) || summary(id)));
     if (content && reply) {
@@ -31,6 +32,16 @@ export function composeMessage(
       : { content: `${reply}\n\n${slides}`, playbackSource: 'reply_then_slides', playbackText: reply };
   }
   return { content: slides || reply, playbackSource: slides ? 'slides' : 'reply' };
+}
+
+/** The tutor says himself what he has changed. Played, his old cards would be read out from their first page. */
+function isCorrection(changes: readonly NodeChange[], played: readonly number[]): boolean {
+  const corrected = changes.flatMap(({ type, nodeId }) => (type === 'update' ? nodeId : []));
+  return (
+    corrected.length > 0 &&
+    !changes.some(({ type }) => type === 'create') &&
+    played.every((id) => corrected.includes(id))
+  );
 }
 
 /** The cards that the tutor names, then those of the turn that he has forgotten. Without a list of his there is none. */
