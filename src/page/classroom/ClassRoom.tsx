@@ -1,6 +1,7 @@
 import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import { createEffect, createMemo, createSignal, on, Show } from 'solid-js';
 import { FontSizeStepper, useFontSizeSetting } from '../panel/FontSizeStepper.tsx';
+import { LectureLine } from '../slides/playback/dock/LectureLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { usePoll } from '../ui/poll.ts';
@@ -133,6 +134,7 @@ export function ClassRoom(props: ClassRoomProps) {
           <LessonPlanPane view={plan} fontPx={font.size()} />
         </Show>
       </div>
+      <LectureLine playback={scope.playback} />
       <Show when={!props.call.active()} fallback={props.isOpen && <VoiceCallBar call={props.call} />}>
         <AnswerBox
           learning={learning}

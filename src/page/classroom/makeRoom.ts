@@ -4,7 +4,8 @@ import type { LeftPanel, WorkspaceScope } from '../workspace/scope.ts';
 
 /**
  * A lecture has the whole map to itself: the panel beside it folds, and opens again when the lecture is over. During a class
- * that is where the learner answers, after a lecture as after a recall.
+ * that is where the learner answers, after a lecture as after a recall. On a phone, where the panel hides the map, he goes
+ * back to the map after a recall.
  */
 export function makeRoom(
   { cv, playback, leftPanel, openLeftPanel }: WorkspaceScope,
@@ -12,7 +13,7 @@ export function makeRoom(
 ): void {
   const isNarrow = useNarrowScreen();
   let folded: LeftPanel | null = null;
-  /** Words that show nothing on the map can be read in the panel meanwhile. */
+  /** Words that show nothing on the map can be read in the panel meanwhile, and answered there. */
   const showsCards = () => playback.steps().some(({ nodeId }) => nodeId !== null);
   const goOn = () => {
     if (leftPanel() === null && !playback.active()) openLeftPanel(folded ?? (isInClass() ? 'lesson' : null));
@@ -22,7 +23,7 @@ export function makeRoom(
   createEffect(
     on(
       // One that was left the last time waits without taking any room.
-      () => playback.active() && !playback.paused() && (isNarrow() || showsCards()),
+      () => playback.active() && !playback.paused() && showsCards(),
       (isHeard) => {
         if (!isHeard || leftPanel() === null) return;
         folded = leftPanel();
@@ -34,7 +35,7 @@ export function makeRoom(
   createEffect(
     on(
       () => cv.canvasState.recallNodeId,
-      (recalled) => recalled === null && goOn(),
+      (recalled) => recalled === null && !isNarrow() && goOn(),
       { defer: true },
     ),
   );

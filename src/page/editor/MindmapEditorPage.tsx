@@ -121,7 +121,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       />
       <Show when={engine()}>{(ready) => <CanvasAnimationOverlay ws={scope} engine={ready()} />}</Show>
       <NodeCards />
-      <Show when={scope.playback.active()}>
+      <Show when={scope.playback.active() && !(isNarrow() && scope.leftPanel())}>
         <PlaybackDock ws={scope} />
       </Show>
       <Show when={edited()}>

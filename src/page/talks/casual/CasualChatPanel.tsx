@@ -8,6 +8,7 @@ import { ChatList } from '../../panel/ChatList.tsx';
 import { Composer } from '../../panel/Composer.tsx';
 import { FontSizeStepper, useFontSizeSetting } from '../../panel/FontSizeStepper.tsx';
 import { SidePanel } from '../../panel/SidePanel.tsx';
+import { LectureLine } from '../../slides/playback/dock/LectureLine.tsx';
 import { lectureInCall } from '../../slides/playback/lectureSpeech.ts';
 import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
 import { draftOf } from '../../ui/draft.ts';
@@ -178,6 +179,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
         </Match>
       </Switch>
       <FiledNote chat={chat} canUndo={scope.undo.isNewestAiTurn} />
+      <LectureLine playback={scope.playback} />
       <Show when={!call.active()} fallback={<VoiceCallBar call={call} />}>
         <Composer
           ref={(element) => {

@@ -1,0 +1,30 @@
+import './dock.css';
+import Pause from 'lucide-solid/icons/pause';
+import Play from 'lucide-solid/icons/play';
+import Square from 'lucide-solid/icons/square';
+import { Show } from 'solid-js';
+import { IconButton } from '../../../ui/IconButton.tsx';
+import { useNarrowScreen } from '../../../ui/narrowScreen.ts';
+import type { PlaybackController } from '../controller.ts';
+import { stripMarkdownForSubtitle } from './subtitleText.ts';
+
+/** On a phone a panel has the whole page: one line in it, above the text box, stands for the dock. */
+export function LectureLine(props: { playback: PlaybackController }) {
+  const { active, paused, subtitle, toggle, stop } = props.playback;
+  const narrow = useNarrowScreen();
+  return (
+    <Show when={narrow() && active()}>
+      <div class="lecture-line">
+        <IconButton label={paused() ? '继续讲解' : '暂停讲解'} onClick={toggle}>
+          <Show when={paused()} fallback={<Pause size={17} />}>
+            <Play size={17} />
+          </Show>
+        </IconButton>
+        <span>{stripMarkdownForSubtitle(subtitle())}</span>
+        <IconButton label="结束讲解" onClick={stop}>
+          <Square size={15} />
+        </IconButton>
+      </div>
+    </Show>
+  );
+}
