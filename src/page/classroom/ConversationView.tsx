@@ -53,7 +53,8 @@ export function ConversationView(props: ConversationViewProps) {
   createEffect(
     on(turnId, (id, _, hadPaper?: boolean) => {
       const hasPaper = typeof talk().turn?.said.paper === 'number';
-      if (id ? !hasPaper : hadPaper) scroller.toBottom();
+      if (id && !hasPaper) scroller.toBottom();
+      if (!id && hadPaper) scroller.follow();
       return hasPaper;
     }),
   );
@@ -113,7 +114,7 @@ export function ConversationView(props: ConversationViewProps) {
     const { turn } = talk();
     // The line is down, and nobody here can know how the tutor gets on.
     if (turn?.failure) return '连接断了，正在重连…';
-    if (!opening()) return turn && '思考中...';
+    if (!opening() || messages().length > 0) return turn && '思考中...';
     return learningState().lesson?.plan_status === 'ready'
       ? '思考中...'
       : '老师正在备这节课（约 1 分钟），备好即开讲';
