@@ -49,7 +49,7 @@ export function StepChips(props: StepChipsProps) {
             return (
               <li
                 classList={{ active: index() === props.selected, done: props.done.has(index()) }}
-                title={branch()?.message ?? undefined}
+                title={[label, branch()?.message].filter(Boolean).join('\n')}
               >
                 <button
                   type="button"
@@ -59,7 +59,7 @@ export function StepChips(props: StepChipsProps) {
                   <Show when={props.done.has(index())} fallback={<span>{index() + 1}</span>}>
                     <Check size={13} />
                   </Show>
-                  {label}
+                  <span>{label}</span>
                 </button>
                 <Show when={branch()?.state === 'running'}>
                   <button
