@@ -161,6 +161,18 @@ it('leaves the menu of the title bar within reach on a phone, where it covers th
   await page.getByRole('heading', { name: '目标', exact: true }).first().waitFor();
 });
 
+it('waits while the listener tries out a simulation', async () => {
+  const simulation = '<!DOCTYPE html><html><body><button>加光</button></body></html>';
+  const steps = [{ say: '加一点光。', simulation }, { say: '再看暗反应。' }];
+  const description = serializeDeck([{ title: '动手', steps }]);
+  await host.invoke('db:editNode', { id: card.id, description });
+  await play();
+  await page.frameLocator('.playback-sim-frame').getByText('加光').click();
+  await page.getByTitle('继续讲解').waitFor();
+  await page.waitForTimeout(3000);
+  expect(await subtitle()).toBe('加一点光。');
+});
+
 it('leads the animation of a slide through the steps that are spoken', async () => {
   storeAnimation(`<script>
     times = [];

@@ -1,15 +1,27 @@
-import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from 'solid-js';
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  Match,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  Switch,
+} from 'solid-js';
 import { Bubble, WaitingBubble } from '../panel/Bubble.tsx';
 import { ChatList } from '../panel/ChatList.tsx';
 import type { ChatScroller } from '../panel/scroller.ts';
 import { LOCATE_SHOW_MESSAGE_EVENT } from '../slides/playback/locateEvent.ts';
 import { createHostData } from '../ui/hostData.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
+import { AfterClass } from './AfterClass.tsx';
 import type { AiLearner } from './aiLearner.ts';
 import type { Conversation } from './conversation.ts';
 import type { LearningController } from './learningSession.ts';
 import { Message } from './Message.tsx';
-import { isOpening, lastMessageStep, stepLabels, stepsDone } from './messages.ts';
+import { isOpening, isReviewOver, lastMessageStep, stepLabels, stepsDone } from './messages.ts';
 import { narratedMessage } from './narratedMessage.ts';
 import { StepChips } from './StepChips.tsx';
 
@@ -167,6 +179,16 @@ export function ConversationView(props: ConversationViewProps) {
         </Show>
         <Show when={buddyThinking()}>
           <p class="class-note">学伴在想…</p>
+        </Show>
+        <Show when={pinned() === null && !waitingFor()}>
+          <Switch>
+            <Match when={learningState().session?.status === 'completed'}>
+              <AfterClass next={learningState().next} />
+            </Match>
+            <Match when={isReviewOver(messages())}>
+              <p class="class-note">讲评完了。还有疑问就接着问，没有就回复「继续」，往下上。</p>
+            </Match>
+          </Switch>
         </Show>
       </ChatList>
     </>

@@ -141,7 +141,7 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
     async endClass(): Promise<void> {
       try {
         await desktopAPI.learning.completeSession(sessionId());
-        learning.resetLearningState();
+        learning.leaveEnded();
         hint('下课了，这节课已记进「目标」日历；巩固卡出好就进复习页。');
       } catch (error) {
         console.error('Failed to end class:', error);

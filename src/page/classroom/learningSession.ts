@@ -16,12 +16,14 @@ import { createTurnUndo } from './turnUndo.ts';
 
 type TaughtLesson = Pick<Lesson, 'id' | 'order_index' | 'title' | 'plan_status'>;
 
-interface LearningState {
+export interface LearningState {
   /** Null while no class is held. */
   session: LearningSession | null;
   lesson: TaughtLesson | null;
   /** The main source text of the lesson. */
   segment: Segment | null;
+  /** The lesson to go on with, if the course has another one. It is still named when the class has ended. */
+  next?: TaughtLesson | null;
 }
 
 const NO_CLASS: LearningState = { session: null, lesson: null, segment: null };
@@ -61,6 +63,13 @@ function createLearningSession(scope: WorkspaceScope) {
       setLearningState(NO_CLASS);
       said.leave();
     });
+  }
+
+  /** The class is over, and the next one can begin. */
+  function leaveEnded(): void {
+    const { next } = learningState();
+    resetLearningState();
+    setLearningState({ ...NO_CLASS, next });
   }
 
   /** What a turn has brought besides words. */
@@ -131,10 +140,15 @@ function createLearningSession(scope: WorkspaceScope) {
       if (!isCurrent()) return;
       const lessons = await desktopAPI.learning.listLessons(session.course_id);
       if (!isCurrent()) return;
-      const lesson = lessons.find(({ id }) => id === session.current_lesson_id) ?? null;
+      const at = lessons.findIndex(({ id }) => id === session.current_lesson_id);
       playback.setSpeakingAgent(session.agent_id);
       const left = batch(() => {
-        setLearningState({ session, lesson, segment: null });
+        setLearningState({
+          session,
+          lesson: lessons[at] ?? null,
+          segment: null,
+          next: lessons[at + 1] ?? null,
+        });
         return said.enter(session);
       });
       // One in which the tutor has never come to speak is no class to go on with.
@@ -211,6 +225,7 @@ function createLearningSession(scope: WorkspaceScope) {
     resumeSession: (sessionId: number, mindmapId: number) =>
       enter(() => desktopAPI.learning.updateSessionMindmap(sessionId, mindmapId)),
     resetLearningState,
+    leaveEnded,
     readClass,
 
     buddyThinking,

@@ -32,6 +32,15 @@ export function blankPaper(messages: Messages): number | null {
   return isInFront && isOpenQuiz(messages[newest]!) ? newest : null;
 }
 
+/** The tutor has gone through a quiz, and nothing was said since. */
+export function isReviewOver(messages: Messages): boolean {
+  const index = messages.findLastIndex(({ quiz }) => quiz?.answers);
+  if (index < 0) return false;
+  const since = messages.slice(Math.max(index + 1, messages[index]!.quiz!.handedInAt ?? 0));
+  const said = since.filter(({ role }) => role !== 'buddy');
+  return said.filter(isTeacherTurn).length === 1 && isTeacherTurn(said.at(-1)!);
+}
+
 /** The classmates' questions that the learner can still ask aloud, by place. */
 export function unaskedDoubts(messages: Messages): number[] {
   return messages.flatMap(({ role, asked }, index) => (role === 'buddy' && !asked ? index : []));

@@ -23,7 +23,15 @@ export function PlaybackDock(props: { ws: LectureScope }) {
     const floor = dock.parentElement?.getBoundingClientRect().bottom ?? 0;
     playback.setBottomReserve(narrow() ? 0 : Math.max(0, floor - dock.getBoundingClientRect().top));
   };
+  /** Whoever tries a simulation out has time for it. */
+  const waitForSimulation = () => {
+    const isTried = document.activeElement?.matches('.playback-sim-frame, .qo-sim-frame');
+    if (isTried && playback.voice() && !playback.paused()) playback.toggle();
+  };
   onMount(() => {
+    // What happens in a frame can't be heard here, but that the focus has gone there.
+    window.addEventListener('blur', waitForSimulation);
+    onCleanup(() => window.removeEventListener('blur', waitForSimulation));
     const observer = new ResizeObserver(reserve);
     observer.observe(dock);
     createEffect(reserve);
