@@ -13,6 +13,7 @@ import { onDemand } from '../ui/onDemand.tsx';
 import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask, startSourceMapTask } from './aiTasks.ts';
+import { FirstCardHint } from './FirstCardHint.tsx';
 import { NodeContextMenu } from './NodeContextMenu.tsx';
 import { createNodeCards } from './nodeCards.tsx';
 import { createPromptDialog } from './PromptDialog.tsx';
@@ -119,7 +120,16 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         onOpenSource={openSourceDocument}
         onAskAboutSelection={(nodeId, text) => void askAboutSelection(scope, openPromptDialog, nodeId, text)}
       />
-      <Show when={engine()}>{(ready) => <CanvasAnimationOverlay ws={scope} engine={ready()} />}</Show>
+      <Show when={engine()}>
+        {(ready) => (
+          <>
+            <CanvasAnimationOverlay ws={scope} engine={ready()} />
+            <Show when={mindmapState.nodes.size === 1 && !scope.playback.active()}>
+              <FirstCardHint engine={ready()} />
+            </Show>
+          </>
+        )}
+      </Show>
       <NodeCards />
       <Show when={scope.playback.active() && !(isNarrow() && scope.leftPanel())}>
         <PlaybackDock ws={scope} />

@@ -33,7 +33,8 @@ afterEach(() => {
 });
 
 it.each<[NodeTaskType, string | null, string | null]>([
-  ['expand', null, ''],
+  ['expand', '', ''],
+  ['expand', null, null],
   ['enrich', '多举例', '多举例'],
   ['correct', null, null],
   ['correct', '少了水', '少了水'],

@@ -2,6 +2,7 @@
 import type { LightNode } from '../../shared/records/mindmap.ts';
 import type { AiProvider } from '../../shared/records/provider.ts';
 import { cleanChannelError } from '../ui/text.ts';
+import { startOwnTask } from '../workspace/ownTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { findPassages, type MapSource, readMapSource } from './mapSource.ts';
 import type { OpenPromptDialog } from './PromptDialog.tsx';
@@ -23,7 +24,7 @@ export async function startAiTask(
     const prompt = skipPrompt ? '' : await askForPrompt(openPromptDialog, taskType, source);
     if (prompt === null) return;
     const ragContext = await findPassages(source, taskType === 'correct' ? prompt : node.title || prompt);
-    await desktopAPI.ai.startTask({
+    await startOwnTask({
       task_type: taskType,
       mindmap_id: node.mindmap_id,
       node_id: node.id,
@@ -44,7 +45,7 @@ export async function startSourceMapTask(ws: Workspace, sourceText: string, titl
   try {
     const provider = await defaultProvider();
     if (!provider) return alert('未配置 AI 提供商，请先在设置中添加');
-    await desktopAPI.ai.startTask({
+    await startOwnTask({
       task_type: 'source_map',
       mindmap_id: ws.mindmapId,
       prompt: title,
@@ -62,12 +63,13 @@ async function defaultProvider(): Promise<AiProvider | undefined> {
   return providers.find((provider) => provider.is_default === 1) ?? providers[0];
 }
 
-/** Null when there is nothing to start: a correction needs to know what is wrong, the other tasks need no word. */
-async function askForPrompt(
+/** Null when the user cancels. A correction needs to know what is wrong, the other tasks need no word. */
+function askForPrompt(
   openPromptDialog: OpenPromptDialog,
   taskType: NodeTaskType,
   source: MapSource,
 ): Promise<string | null> {
-  if (taskType === 'correct') return openPromptDialog({ title: '这张卡哪里错了、应该怎么改？', source });
-  return (await openPromptDialog({ title: '可选：输入补充提示（直接留空使用默认）', source })) ?? '';
+  return taskType === 'correct'
+    ? openPromptDialog({ title: '这张卡哪里错了、应该怎么改？', source })
+    : openPromptDialog({ title: '可选：输入补充提示（直接留空使用默认）', allowEmpty: true, source });
 }

@@ -78,6 +78,10 @@ export function toggleTheme(): void {
   showTheme();
 }
 
+export function openTaskCenter(): void {
+  setShowNotification(true);
+}
+
 export function toggleTaskCenter(): void {
   setShowNotification((shown) => !shown);
 }

@@ -1,6 +1,7 @@
 /** The one record of the AI tasks that run now. Every busy sign of the page is read from it. */
 import { createSignal } from 'solid-js';
 import type { TaskStatus, TaskSummary } from '../../shared/records/task.ts';
+import { noteFailure } from './ownTasks.ts';
 
 export const FINISHED_TASK_STATUSES: readonly TaskStatus[] = ['completed', 'failed', 'stopped'];
 
@@ -64,8 +65,12 @@ export async function endMissedTasks(): Promise<void> {
   if (known.length === 0) return;
   try {
     const tasks = await desktopAPI.ai.getTasks();
-    const running = tasks.filter(({ status }) => !FINISHED_TASK_STATUSES.includes(status));
-    for (const id of known) if (!running.some((task) => task.id === id)) endTask(id);
+    for (const id of known) {
+      const status = tasks.find((task) => task.id === id)?.status;
+      if (status && !FINISHED_TASK_STATUSES.includes(status)) continue;
+      endTask(id);
+      if (status === 'failed') noteFailure(id);
+    }
   } catch (error) {
     console.error('Failed to read tasks:', error);
   }

@@ -10,8 +10,10 @@ import { createMindmap, deleteMindmap } from '../../db/maps/mindmaps.ts';
 import { getTaskById, insertTask, updateTask } from '../../db/tasks.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { TaskType } from '../../shared/records/task.ts';
+import { toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
+import { startOwnTask } from './ownTasks.ts';
 import { closeWorkspace, openWorkspace, setEditorPageShown, workspaces } from './registry.ts';
-import { isTaskRunning } from './runningTasks.ts';
+import { hideTask, isTaskRunning } from './runningTasks.ts';
 import { createTestCanvas, createTestMap } from './scope.fixture.ts';
 import { subscribeTaskEvents } from './taskEvents.ts';
 import type { Workspace } from './workspace.ts';
@@ -82,6 +84,31 @@ describe('the record of running tasks', () => {
     await host.api.ai.getTask(late!);
     expect(workspace.busy()).toBe(false);
   });
+});
+
+it('opens the task center when a task fails that was started on this page, however early', async () => {
+  let id = 0;
+  vi.spyOn(host.api.ai, 'startTask').mockImplementation(async ({ task_type }) => {
+    id = start(task_type);
+    return getTaskById(id)!;
+  });
+  const begin = () => startOwnTask({ task_type: 'expand', prompt: '' });
+  const failAndLook = async (answered?: Promise<void>) => {
+    broadcast('task:error', { id, error: '没有额度了' });
+    await answered;
+    const isOpen = uiStore.showNotification;
+    if (isOpen) toggleTaskCenter();
+    return isOpen;
+  };
+  expect(await failAndLook(begin())).toBe(true);
+  await begin();
+  expect(await failAndLook()).toBe(true);
+
+  await begin();
+  hideTask(id);
+  expect(await failAndLook()).toBe(false);
+  id = start('expand');
+  expect(await failAndLook()).toBe(false);
 });
 
 describe('what happened while the connection was broken', () => {

@@ -1,6 +1,7 @@
 /** Where the host's events reach the open maps. */
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import type { EventMap } from '../../shared/api/events.ts';
+import { noteFailure } from './ownTasks.ts';
 import { catchUpOpenWorkspaces, findWorkspace, openWorkspace, workspaces } from './registry.ts';
 import { endMissedTasks, endTask, noteProgress, noteTask } from './runningTasks.ts';
 
@@ -8,7 +9,8 @@ import { endMissedTasks, endTask, noteProgress, noteTask } from './runningTasks.
 export function subscribeTaskEvents(): void {
   desktopAPI.onTaskCreated(noteTask);
   desktopAPI.onTaskProgress(({ id }) => void noteProgress(id));
-  desktopAPI.onTaskError(({ id }) => endTask(id));
+  // One that the user has stopped is off the record already.
+  desktopAPI.onTaskError(({ id }) => endTask(id) && noteFailure(id));
   desktopAPI.onTaskComplete(showResult);
   desktopAPI.onMindmapNodesChanged((event) => findWorkspace(event.mindmap_id)?.follow(event));
   desktopAPI.onMindmapListChanged(() => void catchUpOpenWorkspaces());
