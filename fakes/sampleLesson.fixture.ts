@@ -18,7 +18,7 @@ export function openSampleLesson(engine: Engine): { mindmapId: number; sessionId
     1,
     chapters.map(({ title, content }, chapter_index) => ({ title, chapter_index, source_text: content })),
   );
-  const [, segment] = listSegmentPlaces(courseId);
-  const lesson = addLesson(courseId, [{ segment_id: segment!.id }], { title: '叶绿体怎样捕获光能' });
+  const [first] = listSegmentPlaces(courseId);
+  const lesson = addLesson(courseId, [{ segment_id: first!.id }], { title: '叶绿体怎样捕获光能' });
   return { mindmapId: mindmap_id, sessionId: createSession(courseId, mindmap_id, lesson.id).id };
 }
