@@ -49,7 +49,7 @@ const LAST_FRAME = 0x22;
 function risingSound(seconds = 30): Uint8Array {
   const samples = Int16Array.from(
     { length: seconds * SAMPLE_RATE },
-    (_, i) => 2000 + (i * 28_000) / (seconds * SAMPLE_RATE),
+    (_, i) => (2000 + (i * 28_000) / (seconds * SAMPLE_RATE)) * Math.sin(i / 20),
   );
   return buildWav(new Uint8Array(samples.buffer), {
     sampleRate: SAMPLE_RATE,
