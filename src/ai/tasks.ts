@@ -7,6 +7,7 @@ import { broadcast } from '../base/events.ts';
 import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { getStoredNode } from '../db/maps/mindmaps.ts';
+import { keepModelStep } from '../db/maps/modelSteps.ts';
 import { explainStorageFailure } from '../db/storageFailure.ts';
 import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from '../db/tasks.ts';
 import { nowUnixSeconds } from '../db/time.ts';
@@ -108,7 +109,9 @@ async function runToEnd<T>(
     result = made;
     const landing = inTransaction(() => {
       updateTask(id, { status: 'completed', progress: 100, completed_at: nowUnixSeconds(), ...stored(made) });
-      return land(made);
+      const landed = land(made);
+      if (landed.change) keepModelStep(landed.change);
+      return landed;
     });
     broadcast('task:progress', { id, progress: 100 });
     broadcast('task:complete', { id, result, ...landing });

@@ -14,8 +14,8 @@ import {
 import { getReviewCard } from '../db/cards/reviewCards.ts';
 import { getMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
 import { buildDisclosure } from '../maps/disclosure.ts';
+import { fileWords } from '../maps/fileWords.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
-import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
@@ -123,7 +123,7 @@ function nodeSubject({ node_id, node_title, mindmap_id }: ReviewMessage) {
 async function fileIntoMap(mindmapId: number, talks: readonly Talk[]): Promise<SyncResult> {
   const { reply, proposals, known, isDecided } = await askForProposals(mindmapId, talks);
   const changes = isDecided
-    ? applyNodeChangesWithUndo(mindmapId, proposals, known, () => markThreadsFiled(threadsOf(talks)))
+    ? fileWords(mindmapId, proposals, known, { threads: threadsOf(talks), isFiled: true }).changes
     : [];
   const count = (type: SyncChange['type']) => changes.filter((change) => change.type === type).length;
   return {

@@ -1,6 +1,13 @@
 /** Casual chats: each belongs to a map and keeps all that was said in it. */
 
-import type { CasualMessage, CasualSession, CasualSessionEntry } from '../shared/records/casual.ts';
+import { broadcast } from '../base/events.ts';
+import type {
+  CasualMessage,
+  CasualSession,
+  CasualSessionEntry,
+  UnansweredWords,
+} from '../shared/records/casual.ts';
+import type { FiledWords } from '../shared/records/mapChange.ts';
 import { getDatabase } from './index.ts';
 import { parseList } from './storedJson.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
@@ -9,11 +16,14 @@ type Stored<Session> = Omit<Session, 'created_at' | 'updated_at'> & {
   created_at: number;
   updated_at: number;
 };
-type SessionRow = Stored<Omit<CasualSession, 'messages'>> & { messages: string };
+type JsonField = 'messages' | 'unanswered' | 'filed';
+type SessionRow = Stored<Omit<CasualSession, JsonField>> & Record<JsonField, string | null>;
 
 type SessionChange = Partial<
-  Pick<SessionRow, 'title' | 'status' | 'messages' | 'wrapup_count' | 'lesson_id'>
+  Pick<CasualSession, 'title' | 'status' | 'wrapup_count' | 'lesson_id' | JsonField>
 >;
+
+type FiledMessages = Extract<FiledWords, { chat: number }>;
 
 /** The latest first. */
 export function listCasualSessions(mindmapId: number): CasualSessionEntry[] {
@@ -35,7 +45,9 @@ export function insertCasualSession(
        VALUES (@mindmap_id, @agent_id, @lesson_id, @now, @now)`,
     )
     .run({ ...session, now: nowUnixSeconds() });
-  return getCasualSession(Number(lastInsertRowid))!;
+  const created = getCasualSession(Number(lastInsertRowid))!;
+  tellPages(created);
+  return created;
 }
 
 export function getCasualSession(id: number): CasualSession | null {
@@ -45,16 +57,32 @@ export function getCasualSession(id: number): CasualSession | null {
        LEFT JOIN learning_lessons l ON l.id = c.lesson_id WHERE c.id = ?`,
     )
     .get(id) as SessionRow | undefined;
-  return row ? { ...withIsoTimes(row), messages: parseMessages(row.messages) } : null;
+  return row ? toSession(row) : null;
 }
 
 /** Null when the chat is gone. */
 export function updateCasualSession(id: number, change: SessionChange): CasualSession | null {
   const assignments = Object.keys(change).map((column) => `${column} = @${column}`);
+  const fields = Object.entries(change).map(([column, value]) => [
+    column,
+    typeof value === 'object' && value !== null ? JSON.stringify(value) : value,
+  ]);
   getDatabase()
     .prepare(`UPDATE casual_sessions SET ${assignments.join(', ')}, updated_at = @now WHERE id = @id`)
-    .run({ ...change, now: nowUnixSeconds(), id });
-  return getCasualSession(id);
+    .run({ ...Object.fromEntries(fields), now: nowUnixSeconds(), id });
+  const session = getCasualSession(id);
+  if (session) tellPages(session);
+  return session;
+}
+
+/** As long as nobody has filed more of the chat since. */
+export function markMessagesFiled({ chat, from, to, isFiled }: FiledMessages): void {
+  const [before, after] = isFiled ? [from, to] : [to, from];
+  const session = getCasualSession(chat);
+  if (session?.wrapup_count !== before) return;
+  // What was said meanwhile waits for the next time.
+  const status = after < session.messages.length ? 'active' : 'closed';
+  updateCasualSession(chat, { wrapup_count: after, status, filed: null });
 }
 
 /** Adds to what was said by now, so that two turns at once lose nothing of each other. */
@@ -63,17 +91,51 @@ export function appendCasualMessages(
   added: readonly CasualMessage[],
   change: Pick<SessionChange, 'title'> = {},
 ): CasualSession | null {
-  const session = getCasualSession(id);
-  const messages = JSON.stringify([...(session?.messages ?? []), ...added]);
-  return updateCasualSession(id, { ...change, messages, status: 'active' });
+  const { messages = [], unanswered = null } = getCasualSession(id) ?? {};
+  const isAnswered = added.some(({ content }) => content === unanswered?.text);
+  return updateCasualSession(id, {
+    ...change,
+    messages: [...messages, ...added],
+    status: 'active',
+    ...(isAnswered && { unanswered: null }),
+  });
+}
+
+/** Null once they are back in a text box. What was said after them stays. */
+export function changeUnanswered(id: number, text: string, next: UnansweredWords | null): void {
+  if (getCasualSession(id)?.unanswered?.text === text) updateCasualSession(id, { unanswered: next });
+}
+
+/** Nobody thinks about them any more. */
+export function failUnansweredWords(failure: string): void {
+  getDatabase()
+    .prepare(
+      `UPDATE casual_sessions SET unanswered = json_set(unanswered, '$.failure', ?)
+       WHERE unanswered IS NOT NULL AND json_extract(unanswered, '$.failure') IS NULL`,
+    )
+    .run(failure);
 }
 
 export function deleteCasualSession(id: number): void {
+  const session = getCasualSession(id);
   getDatabase().prepare('DELETE FROM casual_sessions WHERE id = ?').run(id);
+  if (session) tellPages(session);
+}
+
+/** To be called with every write: each page shows the chats as they are. */
+export function tellPages({ id, mindmap_id }: Pick<CasualSession, 'id' | 'mindmap_id'>): void {
+  broadcast('casual:changed', { session_id: id, mindmap_id });
 }
 
 /** A damaged conversation must not keep its chat from being opened, renamed or deleted. */
-const parseMessages = (json: string) => parseList(json) as CasualMessage[];
+function toSession({ messages, unanswered, filed, ...row }: SessionRow): CasualSession {
+  return {
+    ...withIsoTimes(row),
+    messages: parseList(messages!) as CasualMessage[],
+    unanswered: JSON.parse(unanswered ?? 'null'),
+    filed: JSON.parse(filed ?? 'null'),
+  };
+}
 
 function withIsoTimes<Session extends Stored<object>>(session: Session) {
   return {

@@ -23,7 +23,7 @@ test('a new file gets the whole schema, the agents and the marker', () => {
     )
     .pluck()
     .all();
-  expect(tables).toHaveLength(36);
+  expect(tables).toHaveLength(37);
   expect(tables).toContain('chunk_fts');
   expect(isFtsAvailable()).toBe(true);
   expect(database.pragma('foreign_keys', { simple: true })).toBe(0);

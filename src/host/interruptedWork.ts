@@ -1,3 +1,4 @@
+import { failUnansweredWords } from '../db/casualSessions.ts';
 import { resetUnfinishedPlans } from '../db/course/lessons.ts';
 import { failUnansweredTurns } from '../db/sessions.ts';
 import { failUnfinishedTasks } from '../db/tasks.ts';
@@ -12,6 +13,7 @@ export function cleanUpInterruptedWork(): void {
     const plans = resetUnfinishedPlans();
     if (plans > 0) log.info(`[Cleanup] Reset ${plans} interrupted lesson plan(s) to pending`);
     failUnansweredTurns('应用中断');
+    failUnansweredWords('应用中断');
     closeInterruptedDocuments();
   } catch (error) {
     log.error('[Cleanup] Failed to clean zombie tasks:', error);

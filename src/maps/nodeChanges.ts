@@ -28,22 +28,29 @@ interface Applied {
   rows: Pick<MapChange, 'nodes' | 'edges'>;
 }
 
-/**
- * Gives the changes that were made; every page has heard of them then. What is written `alongside` them is stored with
- * them or not at all.
- */
+/** Gives the changes that were made; every page has heard of them then. */
 export function applyNodeChangesWithUndo(
   mindmapId: number,
   proposals: readonly NodeProposal[],
   known: KnownCards,
-  alongside = () => {},
 ): NodeChange[] {
-  if (!getMindmap(mindmapId)) return [];
+  const { changes, step } = applyProposals(mindmapId, proposals, known);
+  announceChange(step);
+  return changes;
+}
+
+/** The changes, and the step that they make together. On a map that is gone there are none. */
+export function applyProposals(
+  mindmapId: number,
+  proposals: readonly NodeProposal[],
+  known: KnownCards,
+): { changes: NodeChange[]; step: MapChange } {
+  const isThere = getMindmap(mindmapId) !== null;
   const applied: Applied[] = [];
   const changed = new Set(proposals.flatMap(({ nodeId }) => nodeId ?? []));
   const read: ReadTexts = new Map(Array.from(changed, (id) => [id, readTexts(known, id)]));
   const step = mapStep(mindmapId, () => {
-    const ordered = proposals.toSorted(
+    const ordered = (isThere ? proposals : []).toSorted(
       (a, b) => (a.teachOrder ?? Infinity) - (b.teachOrder ?? Infinity) || 0,
     );
     const outline = listOutline(mindmapId);
@@ -54,14 +61,12 @@ export function applyNodeChangesWithUndo(
       applied.push(made);
       parents.note(made.change);
     }
-    alongside();
     return {
       nodes: applied.flatMap(({ rows }) => rows.nodes),
       edges: applied.flatMap(({ rows }) => rows.edges),
     };
   });
-  announceChange(step);
-  return applied.map(({ change }) => change);
+  return { changes: applied.map(({ change }) => change), step };
 }
 
 function applyOrPassOver(

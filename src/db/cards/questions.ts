@@ -51,10 +51,10 @@ export function insertThread(
   return Number(lastInsertRowid);
 }
 
-export function markThreadsFiled(ids: readonly number[]): void {
+export function markThreadsFiled(ids: readonly number[], isFiled = true): void {
   getDatabase()
     .prepare('UPDATE review_sessions SET synced_at = ? WHERE id IN (SELECT value FROM json_each(?))')
-    .run(nowUnixSeconds(), JSON.stringify(ids));
+    .run(isFiled ? nowUnixSeconds() : null, JSON.stringify(ids));
 }
 
 interface Exchange extends SubjectIds {

@@ -5,9 +5,14 @@ import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 const ROWS_SENT = 100;
 
 /** Tells every page what a step has changed, so that it shows wherever the map is open. To be called after the commit. */
-export function announceChange(change: MapChange): void {
+export function announceChange(change: MapChange, byModel = false): void {
   if (isUnchanged(change)) return;
   const { mindmap_id, version, nodes, edges } = change;
   const isShort = nodes.length + edges.length <= ROWS_SENT;
-  broadcast('mindmap:nodes-changed', { mindmap_id, version, ...(isShort && { change }) });
+  broadcast('mindmap:nodes-changed', {
+    mindmap_id,
+    version,
+    ...(isShort && { change }),
+    ...(byModel && { by_model: true }),
+  });
 }

@@ -92,6 +92,7 @@ export function deleteMindmap(id: number): void {
   database.transaction(() => {
     database.prepare('DELETE FROM edges WHERE mindmap_id = ?').run(id);
     database.prepare('DELETE FROM nodes WHERE mindmap_id = ?').run(id);
+    database.prepare('DELETE FROM model_steps WHERE mindmap_id = ?').run(id);
     database.prepare('DELETE FROM mindmaps WHERE id = ?').run(id);
   })();
 }

@@ -2,10 +2,20 @@
 import type { MapChange, RowChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { MindmapEdge } from '../../shared/records/mindmap.ts';
 import { childrenInMapOrder, walkUp } from '../../shared/tree.ts';
+import { markFiled } from '../filedWords.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { getMindmap, listEdges } from './mindmaps.ts';
 import { lastPlaceUnder, linkToParents, placeNode, readPlace } from './places.ts';
-import { mapStep, removeBranches, restoreEdges, restoreNodes, type Written, writeNode } from './rows.ts';
+import {
+  type Changed,
+  mapStep,
+  removeBranches,
+  restoreEdges,
+  restoreNodes,
+  type Written,
+  writeNode,
+} from './rows.ts';
 
 /** The parent of every node that is on the map now. */
 type Parents = ReadonlyMap<number, number | null>;
@@ -20,26 +30,35 @@ type FreePlace = Pick<StoredNode, 'id' | 'parent_id'> & Partial<Pick<StoredNode,
  * Whatever another device has deleted since is passed over, and so is what would have no place on the map any more.
  * Nodes that the step had made go with all that has come below them. Taking back what this gives makes the step again.
  */
-export function takeBack({ mindmap_id, nodes, edges }: MapChange): MapChange {
+export function takeBack(change: MapChange): MapChange {
+  const { mindmap_id, words } = change;
   if (!getMindmap(mindmap_id)) throw new Error('这张思维导图已经不在了');
-  return mapStep(mindmap_id, () => {
-    const restored = restoreNodes(restorable(readParents(mindmap_id), nodes.flatMap(deletedRow)));
-    const parents = readParents(mindmap_id);
-    const made = new Set(nodes.flatMap(({ id, before }) => (before ? [] : id)));
-    const earlier = firstBefore(nodes).filter(({ id }) => parents.has(id));
-    const written = earlier.flatMap(writeTexts);
-    const placed = freePlaces(parents, earlier, made).map(takePlace);
-    const lines = restoreEdges(fitting(mindmap_id, edges.flatMap(deletedRow)));
-    const links = linkToParents(
-      mindmap_id,
-      [...restored, ...placed].map((node) => node.id),
-    );
-    const removed = removeBranches(mindmap_id, [...made]);
-    return {
-      nodes: [...restored, ...written, ...placed, ...removed.nodes],
-      edges: [...lines, ...links, ...removed.edges],
-    };
+  return storeTogether(() => {
+    const step = mapStep(mindmap_id, () => restore(change));
+    if (!words) return step;
+    const opened = { ...words, isFiled: !words.isFiled };
+    markFiled(opened);
+    return { ...step, words: opened };
   });
+}
+
+function restore({ mindmap_id, nodes, edges }: MapChange): Changed {
+  const restored = restoreNodes(restorable(readParents(mindmap_id), nodes.flatMap(deletedRow)));
+  const parents = readParents(mindmap_id);
+  const made = new Set(nodes.flatMap(({ id, before }) => (before ? [] : id)));
+  const earlier = firstBefore(nodes).filter(({ id }) => parents.has(id));
+  const written = earlier.flatMap(writeTexts);
+  const placed = freePlaces(parents, earlier, made).map(takePlace);
+  const lines = restoreEdges(fitting(mindmap_id, edges.flatMap(deletedRow)));
+  const links = linkToParents(
+    mindmap_id,
+    [...restored, ...placed].map((node) => node.id),
+  );
+  const removed = removeBranches(mindmap_id, [...made]);
+  return {
+    nodes: [...restored, ...written, ...placed, ...removed.nodes],
+    edges: [...lines, ...links, ...removed.edges],
+  };
 }
 
 const deletedRow = <Row>({ before, after }: RowChange<Row>): Row[] => (after ? [] : [before as Row]);

@@ -93,6 +93,10 @@ export const LEARNING_TABLES = {
       messages: `TEXT NOT NULL DEFAULT '[]'`,
       // How many messages are filed into the map already.
       wrapup_count: 'INTEGER NOT NULL DEFAULT 0',
+      // What was said last, until its answer stands beside it.
+      unanswered: 'TEXT',
+      // What has come of the last filing, until the talk goes on.
+      filed: 'TEXT',
       agent_id: 'INTEGER REFERENCES agents(id) ON DELETE SET NULL',
       lesson_id: 'INTEGER REFERENCES learning_lessons(id) ON DELETE SET NULL',
       created_at: 'INTEGER NOT NULL',

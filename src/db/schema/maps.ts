@@ -61,6 +61,15 @@ export const MAP_TABLES = {
     },
     indexes: { idx_edges_mindmap: 'mindmap_id', idx_edges_target: 'target_node_id' },
   },
+  // What models have done: the change by which each version of a map was reached.
+  model_steps: {
+    columns: {
+      mindmap_id: 'INTEGER NOT NULL REFERENCES mindmaps(id) ON DELETE CASCADE',
+      version: 'INTEGER NOT NULL',
+      change: 'TEXT NOT NULL',
+    },
+    constraint: 'PRIMARY KEY (mindmap_id, version)',
+  },
   // What the slide action "动画演示" made; kept apart from the deck, so that it survives a rewritten one.
   slide_animations: {
     columns: {

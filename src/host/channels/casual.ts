@@ -1,11 +1,11 @@
 import {
+  changeUnanswered,
   deleteCasualSession,
-  getCasualSession,
   insertCasualSession,
   listCasualSessions,
   updateCasualSession,
 } from '../../db/casualSessions.ts';
-import { finishSession } from '../../maps/chat/finishSession.ts';
+import { finishSession, openSession } from '../../maps/chat/finishSession.ts';
 import { sendTurn } from '../../maps/chat/sendTurn.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { asText, trimmedText } from '../../shared/looseValues.ts';
@@ -23,9 +23,11 @@ export const casualHandlers: ChannelGroup<'casual'> = {
     }),
   'casual:setLesson': (id, lessonId) =>
     updateCasualSession(requireSessionId(id), { lesson_id: idOrNull(lessonId) }),
-  'casual:get': (id) => getCasualSession(requireSessionId(id)),
+  'casual:get': (id) => openSession(requireSessionId(id)),
   'casual:send': (id, text) => sendTurn(requireSessionId(id), asText(text)),
+  'casual:takeBackWords': (id, text) => changeUnanswered(requireSessionId(id), asText(text), null),
   'casual:finish': (id) => finishSession(requireSessionId(id)),
+  'casual:closeFiled': (id) => void updateCasualSession(requireSessionId(id), { filed: null }),
   'casual:rename': (id, title) => updateCasualSession(requireSessionId(id), { title: trimmedText(title) }),
   'casual:delete': (id) => {
     deleteCasualSession(requireSessionId(id));

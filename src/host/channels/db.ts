@@ -16,6 +16,7 @@ import {
   updateMindmap,
   updateNode,
 } from '../../db/maps/mindmaps.ts';
+import { listModelSteps } from '../../db/maps/modelSteps.ts';
 import { importMindmaps } from '../../db/maps/newMaps.ts';
 import { getDecks, openMindmap } from '../../db/maps/opening.ts';
 import { canHangUnder } from '../../db/maps/rows.ts';
@@ -78,6 +79,7 @@ export const dbHandlers: ChannelGroup<'db'> = {
   'db:reorder': followed(reorder),
   'db:deleteBranches': followed(deleteBranches),
   'db:takeBack': followed(takeBack),
+  'db:modelSteps': listModelSteps,
   'db:getNodes': listNodes,
   'db:createNode': reread(whereItIsSeen(createNode)),
   'db:updateNode': reread(whereItIsSeen(updateNode)),

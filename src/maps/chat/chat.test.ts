@@ -142,7 +142,7 @@ describe('filing', () => {
     answer({ load_nodes: [id] }, () => {
       editNode({ id, title: '光反应阶段' });
       const { messages } = session();
-      updateCasualSession(chat, { messages: JSON.stringify([...messages, ...messages]) });
+      updateCasualSession(chat, { messages: [...messages, ...messages] });
       return { node_proposals: [{ type: 'update', node_id: id, title: '光反应', content: '在类囊体膜上' }] };
     });
     const [first, second] = await Promise.all([finishSession(chat), finishSession(chat)]);

@@ -6,12 +6,20 @@ import { casualFinish } from '../../ai/prompts/learning/casualChat.ts';
 import { MARKERS } from '../../ai/prompts/learning/markers.ts';
 import { getDefaultProvider } from '../../ai/providers.ts';
 import { joinWork } from '../../base/joinWork.ts';
-import { updateCasualSession } from '../../db/casualSessions.ts';
+import { getCasualSession, tellPages, updateCasualSession } from '../../db/casualSessions.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
+import { explainStorageFailure } from '../../db/storageFailure.ts';
+import { storeTogether } from '../../db/storeTogether.ts';
+import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
-import type { CasualFiling, CasualMessage, CasualSession } from '../../shared/records/casual.ts';
+import type {
+  CasualFiling,
+  CasualMessage,
+  CasualSession,
+  OpenCasualSession,
+} from '../../shared/records/casual.ts';
 import type { ChatMessage } from '../../shared/records/prompt.ts';
-import { applyNodeChangesWithUndo } from '../nodeChanges.ts';
+import { fileWords } from '../fileWords.ts';
 import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../nodeDetails.ts';
 import {
   checkProposalParents,
@@ -35,29 +43,52 @@ const FILE_NOW: ChatMessage = {
 
 const underWay = new Map<number, Promise<CasualFiling>>();
 
+export function openSession(sessionId: number): OpenCasualSession | null {
+  const session = getCasualSession(sessionId);
+  return session && { ...session, isFiling: underWay.has(sessionId) };
+}
+
 /** Asked for on two devices at once, the same messages are filed once. */
 export function finishSession(sessionId: number): Promise<CasualFiling> {
-  return joinWork(underWay, sessionId, () => fileMessages(requireCasualSession(sessionId)));
+  return joinWork(underWay, sessionId, async () => {
+    const session = requireCasualSession(sessionId);
+    const pending = session.messages.length - session.wrapup_count;
+    tellPages(session);
+    try {
+      return await fileMessages(session);
+    } catch (error) {
+      const failure = errorMessage(explainStorageFailure(error));
+      updateCasualSession(sessionId, { filed: { changes: [], pending, version: 0, failure } });
+      throw error;
+    }
+  });
 }
 
 async function fileMessages(session: CasualSession): Promise<CasualFiling> {
-  const { id, mindmap_id, messages, wrapup_count } = session;
-  const pending = messages.slice(wrapup_count);
-  if (pending.length === 0) return { session, appliedNodeChanges: [], pendingMessages: 0 };
-  const { proposals, details } = await askForProposals(mindmap_id, pending);
+  const { id, mindmap_id, messages, wrapup_count: from } = session;
+  const pending = messages.slice(from);
+  const { proposals, details } =
+    pending.length > 0 ? await askForProposals(mindmap_id, pending) : { proposals: [], details: new Map() };
 
-  const { length: said } = requireCasualSession(id).messages;
-  const changes = applyNodeChangesWithUndo(mindmap_id, proposals, details);
-  if (proposals.length > 0 && changes.length === 0) throw new Error(NOT_FILED);
-  const filed = updateCasualSession(id, {
-    // What was said meanwhile waits for the next time.
-    status: said > messages.length ? 'active' : 'closed',
-    wrapup_count: messages.length,
-  })!;
-  log.info(
-    `[CasualChat] 会话 #${id} 整理：递了 ${pending.length} 句 动卡数=${changes.length} 提案数=${proposals.length}`,
-  );
-  return { session: filed, appliedNodeChanges: changes, pendingMessages: pending.length };
+  return storeTogether(() => {
+    const words = { chat: id, from, to: messages.length, isFiled: true };
+    const { changes, version } = fileWords(mindmap_id, proposals, details, words);
+    if (proposals.length > 0 && changes.length === 0) throw new Error(NOT_FILED);
+    const filed = {
+      changes: changes.map(({ type, nodeId, title }) => ({ type, nodeId, title })),
+      pending: pending.length,
+      version,
+      failure: '',
+    };
+    log.info(
+      `[CasualChat] 会话 #${id} 整理：递了 ${pending.length} 句 动卡数=${changes.length} 提案数=${proposals.length}`,
+    );
+    return {
+      session: updateCasualSession(id, { filed })!,
+      appliedNodeChanges: changes,
+      pendingMessages: pending.length,
+    };
+  });
 }
 
 /** The model may read cards first, and gets its proposals back when they hang nowhere. */

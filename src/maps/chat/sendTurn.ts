@@ -4,11 +4,18 @@ import { casualTurn } from '../../ai/prompts/learning/casualChat.ts';
 import { MARKERS } from '../../ai/prompts/learning/markers.ts';
 import { lessonSourceText } from '../../course/lessonSource.ts';
 import { renderLessonPlan } from '../../course/plan/render.ts';
-import { appendCasualMessages, getCasualSession } from '../../db/casualSessions.ts';
+import {
+  appendCasualMessages,
+  changeUnanswered,
+  getCasualSession,
+  updateCasualSession,
+} from '../../db/casualSessions.ts';
 import { getLesson } from '../../db/course/lessons.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
+import { explainStorageFailure } from '../../db/storageFailure.ts';
 import { nowUnixSeconds } from '../../db/time.ts';
 import { cutText } from '../../shared/cutText.ts';
+import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
 import type { CasualMessage, CasualSession, CasualTurn } from '../../shared/records/casual.ts';
@@ -18,7 +25,20 @@ import { countOutlineNodes, renderMindmapOutline } from '../outline.ts';
 const SOURCE_MAX_CHARS = 50_000;
 const NO_REPLY = '随聊这一回合模型交回来的是空结果';
 
+/** The page from which the words came may be gone when the answer comes, or when none does. */
 export async function sendTurn(sessionId: number, text: string): Promise<CasualTurn> {
+  requireCasualSession(sessionId);
+  updateCasualSession(sessionId, { unanswered: { text, failure: null }, filed: null });
+  try {
+    return await answer(sessionId, text);
+  } catch (error) {
+    const failure = errorMessage(explainStorageFailure(error));
+    changeUnanswered(sessionId, text, { text, failure });
+    throw error;
+  }
+}
+
+async function answer(sessionId: number, text: string): Promise<CasualTurn> {
   const session = requireCasualSession(sessionId);
   const { mindmap_id, messages, agent_id } = session;
   const memory = memoryOf(messages) ?? renderMindmapOutline(listOutline(mindmap_id));
@@ -43,7 +63,8 @@ export async function sendTurn(sessionId: number, text: string): Promise<CasualT
   if (!content) throw new Error(NO_REPLY);
 
   const at = nowUnixSeconds();
-  const answer: CasualMessage = {
+  const said: CasualMessage = { role: 'user', content: text, at };
+  const answered: CasualMessage = {
     role: 'assistant',
     content,
     ...(title && { sessionTitle: title }),
@@ -52,10 +73,9 @@ export async function sendTurn(sessionId: number, text: string): Promise<CasualT
     llmLogId: logId,
     at,
   };
-  const said: CasualMessage = { role: 'user', content: text, at };
-  const stored = appendCasualMessages(sessionId, [said, answer], title ? { title } : {})!;
+  const stored = appendCasualMessages(sessionId, [said, answered], title ? { title } : {})!;
   log.info(`[CasualChat] 会话 #${sessionId}「${stored.title}」这一回合 replyLen=${content.length}`);
-  return { reply: answer, session: stored };
+  return { reply: answered, session: stored };
 }
 
 export function requireCasualSession(id: number): CasualSession {

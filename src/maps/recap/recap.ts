@@ -8,7 +8,9 @@ import { runTracked } from '../../ai/tasks.ts';
 import { broadcast } from '../../base/events.ts';
 import { countMapFlashcards } from '../../db/cards/flashcards.ts';
 import { getMindmap, listOutline, listSummaries } from '../../db/maps/mindmaps.ts';
+import { keepModelStep } from '../../db/maps/modelSteps.ts';
 import { rearrange } from '../../db/maps/rearrange.ts';
+import { storeTogether } from '../../db/storeTogether.ts';
 import { nowUnixSeconds } from '../../db/time.ts';
 import { deckToPlainText } from '../../shared/deckText.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
@@ -119,7 +121,11 @@ function land(
   const now = readNodes(mindmap_id);
   followEdits(tree, nodes, now);
   const places = recapPlaces(tree);
-  const { ids } = rearrange(mindmap_id, places.map(placement));
+  const ids = storeTogether(() => {
+    const { change, ids } = rearrange(mindmap_id, places.map(placement));
+    keepModelStep(change);
+    return ids;
+  });
   return {
     mindmap_id,
     mindmap_title,

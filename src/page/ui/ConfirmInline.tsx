@@ -7,6 +7,7 @@ interface QuestionProps {
   question?: string;
   /** On the button that does it: "确认删除". */
   confirm: string;
+  confirmTitle?: string;
   /** Nothing is lost by it: it only takes a while. */
   harmless?: boolean;
   /** The same while the work is under way: "删除中…". */
@@ -97,6 +98,7 @@ export function ConfirmQuestion(props: QuestionProps & { onCancel: () => void })
       <button
         type="button"
         class={`btn ${props.harmless ? 'btn-primary' : 'btn-danger confirmed'} ${props.class ?? ''}`}
+        title={props.confirmTitle}
         disabled={working()}
         onClick={firstClick(confirm)}
       >

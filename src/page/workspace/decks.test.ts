@@ -15,6 +15,7 @@ beforeEach(async () => {
   // Long ago: what was written in this very second may be written again in it.
   getDatabase().exec('UPDATE nodes SET updated_at = 1000');
   await map.scope.load();
+  await map.settle();
   map.host.calls.length = 0;
 });
 afterEach(() => {

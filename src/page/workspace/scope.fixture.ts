@@ -62,6 +62,7 @@ export async function openTestMap() {
   const canvas = createTestCanvas(scope);
   scope.attachCanvas(canvas);
   await scope.load(mindmap);
+  await scope.modelSteps.catchUp();
   canvas.relayout.mockClear();
 
   const stored = () => readMindmap(mindmap.id)!;

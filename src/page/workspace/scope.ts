@@ -11,6 +11,7 @@ import { showAnswer } from './answers.ts';
 import { createDecks } from './decks.ts';
 import { createMapEdits } from './edits.ts';
 import { createMapCopy } from './mapCopy.ts';
+import { createModelSteps } from './modelSteps.ts';
 import type { MapCanvas, OpenMap } from './openMap.ts';
 import { createUndoManager } from './undo.ts';
 
@@ -32,12 +33,16 @@ export function createWorkspaceScope() {
     { mm, cv, inTurn, relayout, decks },
     {
       onRead({ mindmap, nodes, edges }, { preserveUndo, keepViewport }) {
-        if (!preserveUndo) undo.clearUndoHistory();
+        if (!preserveUndo) {
+          undo.clearUndoHistory();
+          modelSteps.forget();
+        }
         batch(() => {
           mm.setMindmap(mindmap);
           canvas?.showMap(nodes, edges, keepViewport);
         });
         playback.onNodesReloaded();
+        void modelSteps.catchUp();
         bringRest();
       },
       onChanged: () => playback.onNodesReloaded(),
@@ -45,6 +50,7 @@ export function createWorkspaceScope() {
   );
   const map: OpenMap = { mm, cv, decks, inTurn, relayout, show, reload };
   const undo = createUndoManager(map);
+  const modelSteps = createModelSteps(map, undo);
   const edits = createMapEdits(map, undo);
   const audio = createAudioPlayer();
   const playback = createPlaybackController({ mm, cv, decks, audio });
@@ -67,6 +73,7 @@ export function createWorkspaceScope() {
     cv,
     decks,
     undo,
+    modelSteps,
     edits,
     playback,
     render: createCardUiState(),
@@ -84,7 +91,11 @@ export function createWorkspaceScope() {
     relayout,
     /** Shows what AI has written on the map, if the map is shown at all. */
     showAnswer: (change: MapChange) =>
-      inTurn(async () => void (mm.mindmapState.mindmap && showAnswer(map, undo, change))),
+      inTurn(async () => {
+        if (!mm.mindmapState.mindmap) return;
+        modelSteps.know(change.version);
+        showAnswer(map, undo, change);
+      }),
     /** The canvas that draws the map from now on, or null when it goes. */
     attachCanvas(next: MapCanvas | null): void {
       canvas = next;

@@ -201,14 +201,15 @@ describe('what another device changes', () => {
     await shows('单');
   });
 
-  it('leaves the undo history alone, unless nothing is where it was', async () => {
+  it('leaves the undo history alone, also when nothing is where it was', async () => {
     const { edits, undo } = workspace.scope;
     await edits.editNode(keys.A, { title: '甲' });
     await host.api.db.editNode({ id: Number(keys.B), title: '乙' });
     await shows('乙');
-    expect(undo.canUndo()).toBe(true);
+    host.calls.length = 0;
     broadcast('mindmap:nodes-changed', { mindmap_id: workspace.mindmapId, restructured: true });
-    await eventually(() => expect(undo.canUndo()).toBe(false));
+    await eventually(() => expect(host.calls).toContain('db:modelSteps'));
+    expect(undo.canUndo()).toBe(true);
   });
 
   it('is not asked for when the map is not open', () => {

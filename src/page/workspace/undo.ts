@@ -1,5 +1,5 @@
 /** The undo history of one open map. The host takes a step back whole, or it fails and stays where it was. */
-import { createSignal } from 'solid-js';
+import { batch, createSignal } from 'solid-js';
 import { isUnchanged, type MapChange, reversed } from '../../shared/records/mapChange.ts';
 import { isRearranged } from './changes.ts';
 import { changeFailed } from './failures.ts';
@@ -23,6 +23,13 @@ export function createUndoManager(map: OpenMap) {
   let lastTurn = 0;
 
   const record = (entry: Entry) => void setHistory((before) => recorded(before, entry));
+
+  /** Marks where the changes of an AI turn begin; gives the turn's number. */
+  function pushAiTurnMarker(turn = lastTurn + 1): number {
+    lastTurn = Math.max(lastTurn, turn);
+    record({ turn });
+    return turn;
+  }
 
   /** Gives the step that reverses this one. */
   async function takeBack(step: Step): Promise<Step> {
@@ -49,11 +56,20 @@ export function createUndoManager(map: OpenMap) {
     }
   }
 
+  /** A marker is no step: each press of the key undoes or redoes something. */
+  async function passMarkers(direction: Direction): Promise<void> {
+    while ('turn' in (history()[direction].at(-1) ?? {})) await step(direction);
+  }
+
   return {
     canUndo: () => history().undo.length > 0,
     canRedo: () => history().redo.length > 0,
-    undo: () => map.inTurn(async () => void (await step('undo'))),
-    redo: () => map.inTurn(async () => void (await step('redo'))),
+    undo: () => map.inTurn(async () => void ((await step('undo')) && (await passMarkers('undo')))),
+    redo: () =>
+      map.inTurn(async () => {
+        await passMarkers('redo');
+        await step('redo');
+      }),
     clearUndoHistory: () => void setHistory(EMPTY_HISTORY),
 
     record: (step: Step) => record(step),
@@ -62,12 +78,14 @@ export function createUndoManager(map: OpenMap) {
       if (!answersNewest(history(), step.change)) record(step);
     },
 
-    /** Marks where the changes of an AI turn begin; gives the turn's number. */
-    pushAiTurnMarker(turn = lastTurn + 1): number {
-      lastTurn = Math.max(lastTurn, turn);
-      record({ turn });
-      return turn;
-    },
+    pushAiTurnMarker,
+    /** For a turn of which all is known. */
+    recordTurn: (step: Step) =>
+      batch(() => {
+        const turn = pushAiTurnMarker();
+        record(step);
+        return turn;
+      }),
     /** For turns of an earlier day, the newest last: what was done since is undone before them. Gives their numbers. */
     recordEarlierTurns(steps: readonly Step[]): number[] {
       const turns = steps.map(() => ++lastTurn);

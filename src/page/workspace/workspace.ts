@@ -39,10 +39,12 @@ export function createWorkspace(record: Mindmap, activeId: Accessor<number | nul
     loadNow,
     expire,
     /** Shows what the host, or another device, has changed. */
-    follow({ restructured, version, change }: EventMap['mindmap:nodes-changed']): void {
-      if (restructured) void scope.load();
-      else if (change) void scope.follow(change);
-      else expire(version);
+    follow({ restructured, version, change, by_model }: EventMap['mindmap:nodes-changed']): void {
+      if (restructured) void scope.load(undefined, { preserveUndo: true });
+      else if (change) {
+        void scope.follow(change);
+        if (by_model) void scope.modelSteps.catchUp();
+      } else expire(version);
     },
 
     /** The canvas is there: the map can be shown. Hidden maps wait for the one in front, and for one another. */

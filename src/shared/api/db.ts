@@ -40,6 +40,11 @@ export interface DbChannels {
   'db:deleteBranches': (mindmapId: number, ids: number[]) => MapChange;
   /** Undoes a step. Taking back the answer makes the step again. */
   'db:takeBack': (change: MapChange) => MapChange;
+  /**
+   * What models have done to a map since one of its versions, for pages to take it back. Without a version, the steps
+   * after which nothing else has changed the map.
+   */
+  'db:modelSteps': (mindmapId: number, since?: number) => MapChange[];
 
   // Single records, for clients that build maps by themselves.
   'db:getNodes': (mindmapId: number) => MindmapNode[];

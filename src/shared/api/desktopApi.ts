@@ -79,6 +79,7 @@ const SUBSCRIPTIONS = {
   onMindmapListChanged: 'mindmap:list-changed',
   onMindmapNodesChanged: 'mindmap:nodes-changed',
   onSessionChanged: 'learning:session-changed',
+  onCasualChanged: 'casual:changed',
   onReviewChanged: 'review:changed',
   onScheduleChanged: 'schedule:changed',
   onFullScreenChanged: 'window:full-screen-changed',

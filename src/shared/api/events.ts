@@ -13,16 +13,20 @@ export interface EventMap {
   'mindmap:list-changed': null;
   /**
    * The nodes of a map have changed. With a version, a page that shows the map is up to date when it has that version;
-   * with the change too, it can take it in without reading the map. `restructured`: nothing is where it was.
+   * with the change too, it can take it in without reading the map. `restructured`: nothing is where it was. `by_model`:
+   * it is one of the steps that every page can take back.
    */
   'mindmap:nodes-changed': {
     mindmap_id: number;
     restructured?: boolean;
     version?: number;
     change?: MapChange;
+    by_model?: boolean;
   };
   /** Something was said in a class, answered or taken back, or it was ended or opened again. */
   'learning:session-changed': { session_id: number };
+  /** A casual chat was begun, gone on with, filed, renamed or deleted. */
+  'casual:changed': { session_id: number; mindmap_id: number };
   'review:changed': { card_id: number; rating: number };
   'schedule:changed': {
     course_id?: number;

@@ -28,6 +28,10 @@ export interface CasualSessionEntry {
 
 export interface CasualSession extends CasualSessionEntry {
   messages: CasualMessage[];
+  /** What the learner has said last, until its answer stands among the messages. */
+  unanswered: UnansweredWords | null;
+  /** What has come of the last filing, until the talk goes on. */
+  filed: CasualFiled | null;
   /** How many messages, from the first one, are filed into the map. */
   wrapup_count: number;
   /** Who answers; null = the program's own companion. */
@@ -36,6 +40,28 @@ export interface CasualSession extends CasualSessionEntry {
   lesson_id: number | null;
   /** Empty without a lesson. */
   lesson_title: string;
+}
+
+export interface UnansweredWords {
+  text: string;
+  /** Why there will be no answer. Null while the companion thinks. */
+  failure: string | null;
+}
+
+export interface CasualFiled {
+  changes: Pick<NodeChange, 'type' | 'nodeId' | 'title'>[];
+  /** How many messages were looked at. */
+  pending: number;
+  /** Of the map since then. */
+  version: number;
+  /** Why nothing was filed, else empty. */
+  failure: string;
+}
+
+/** A chat as a page shows it. */
+export interface OpenCasualSession extends CasualSession {
+  /** What was said in it is being filed now. */
+  isFiling: boolean;
 }
 
 export interface CasualTurn {

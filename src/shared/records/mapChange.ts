@@ -23,7 +23,15 @@ export interface MapChange {
   version: number;
   nodes: RowChange<StoredNode>[];
   edges: RowChange<MindmapEdge>[];
+  /** What has come onto the map with this step. */
+  words?: FiledWords;
 }
+
+/** What was said to a model and filed into a map: in a casual chat the messages from one place to another, else whole talks. */
+export type FiledWords = ({ chat: number; from: number; to: number } | { threads: number[] }) & {
+  /** Taking the step back opens them again. */
+  isFiled: boolean;
+};
 
 export function isUnchanged({ nodes, edges }: MapChange): boolean {
   return nodes.length + edges.length === 0;
@@ -33,5 +41,6 @@ export function isUnchanged({ nodes, edges }: MapChange): boolean {
 export function reversed(change: MapChange): MapChange {
   const swap = <Row>({ id, before, after }: RowChange<Row>) =>
     ({ id, before: after, after: before }) as RowChange<Row>;
-  return { ...change, nodes: change.nodes.map(swap), edges: change.edges.map(swap) };
+  const words = change.words && { ...change.words, isFiled: !change.words.isFiled };
+  return { ...change, nodes: change.nodes.map(swap), edges: change.edges.map(swap), ...(words && { words }) };
 }

@@ -67,7 +67,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
   const openId = createMemo(() => session()?.id);
   createEffect(on(openId, () => setView('talk')));
   createEffect(
-    on(chat.filed, (filed) => {
+    on(chat.landed, (filed) => {
       if (filed?.changes[0]) revealWhenThere(String(filed.changes[0].nodeId));
     }),
   );
@@ -111,10 +111,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
           class="btn btn-ghost btn-small"
           aria-pressed={view() === 'chats'}
           title="看聊过的每一段，点开哪段就看哪段"
-          onClick={() => {
-            setView(view() === 'chats' ? 'talk' : 'chats');
-            void chat.sessions.reload();
-          }}
+          onClick={() => setView(view() === 'chats' ? 'talk' : 'chats')}
         >
           会话
         </button>
@@ -178,7 +175,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
           </ChatList>
         </Match>
       </Switch>
-      <FiledNote chat={chat} canUndo={scope.undo.isNewestAiTurn} />
+      <FiledNote chat={chat} canUndo={scope.modelSteps.canTakeBack} />
       <LectureLine playback={scope.playback} />
       <Show when={!call.active()} fallback={<VoiceCallBar call={call} />}>
         <Composer
@@ -202,6 +199,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
               class="btn-small"
               title="把这段里还没记到图上的那几句收进导图"
               confirm="整理进导图"
+              confirmTitle="这段里说清楚的地方记到图上，聊过的话一句不动"
               harmless
               disabled={chat.busy()}
               onConfirm={() => {
@@ -258,7 +256,7 @@ function LessonBar(props: { chat: CasualChat; onChoose: () => void }) {
 }
 
 /** What has come of the last filing, until the talk goes on. */
-function FiledNote(props: { chat: CasualChat; canUndo: (turn: number) => boolean }) {
+function FiledNote(props: { chat: CasualChat; canUndo: (version: number) => boolean }) {
   const told = () => {
     const { changes, pending } = props.chat.filed()!;
     if (changes.length > 0) return `已整理进导图：${describeNodeChanges(changes)}`;
@@ -271,7 +269,7 @@ function FiledNote(props: { chat: CasualChat; canUndo: (turn: number) => boolean
       {(filed) => (
         <div class="casual-filed" role="status">
           <p>{told()}</p>
-          <Show when={props.canUndo(filed().turn)}>
+          <Show when={filed().changes.length > 0 && props.canUndo(filed().version)}>
             <button
               type="button"
               class="btn btn-small"

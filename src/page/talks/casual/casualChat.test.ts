@@ -1,6 +1,7 @@
 import { createRoot } from 'solid-js';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
+import { draftOf } from '../../ui/draft.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import { type CasualChat, createCasualChat } from './casualChat.ts';
 
@@ -35,6 +36,11 @@ function hold(channel: string): () => void {
   map.host.intercept((called) => (called === channel ? gate : undefined));
   return letGo;
 }
+
+it('makes one chat of a double click', async () => {
+  await Promise.all([chat.startNew(), chat.startNew()]);
+  expect(await desktopAPI.casual.list(map.mindmap.id)).toHaveLength(1);
+});
 
 it('begins a chat with the first words, and gives words back that did not arrive', async () => {
   map.host.fail('casual:create');
@@ -77,32 +83,97 @@ it('keeps both exchanges when the first one was not waited for', async () => {
   expect(said().toSorted()).toEqual(['一', '二', '答一', '答二']);
 });
 
-it('files a talk into the map in one step that can be undone', async () => {
+it('files a talk into the map in one step; taking it back gives the words back, too', async () => {
   const { A, B } = map.keys;
-  desktopAPI.onMindmapNodesChanged(({ change }) => void map.scope.follow(change!));
+  const { scope } = map;
+  desktopAPI.onMindmapNodesChanged(({ change }) => {
+    void scope.follow(change!);
+    void scope.modelSteps.catchUp();
+  });
   const before = map.hostMap();
   await chat.send('一');
-  model.answer = () => ({
+  const proposals = {
     node_proposals: [
       { type: 'create', title: '甲', parent_id: Number(A) },
       { type: 'update', node_id: Number(B), title: '乙' },
     ],
-  });
+  };
+  const answers: object[] = [{ load_nodes: [Number(B)], node_proposals: [] }, proposals];
+  model.answer = () => answers.shift() ?? proposals;
   await chat.finish();
   await map.settle();
   expect(chat.filed()!.changes.map(({ title }) => title)).toEqual(['甲', '乙']);
-  expect(map.scope.cv.canvasState.highlightedNodeIds.has(B)).toBe(true);
+  expect(scope.cv.canvasState.highlightedNodeIds.has(B)).toBe(true);
   expect(map.node(B)!.title).toBe('乙');
   await chat.undoFiling();
-  expect([chat.filed(), map.hostMap().nodes]).toEqual([null, before.nodes]);
+  expect(map.hostMap().nodes).toEqual(before.nodes);
   expect(map.pageMap()).toEqual(map.hostMap());
+  await vi.waitFor(() => expect(chat.session()).toMatchObject({ filed: null, wrapup_count: 0 }));
 
+  await scope.undo.redo();
+  await vi.waitFor(() => expect(chat.session()).toMatchObject({ status: 'closed', wrapup_count: 2 }));
   await chat.finish();
-  expect(chat.filed()).toEqual({ changes: [], pending: 0, turn: 0 });
+  expect(chat.filed()).toMatchObject({ changes: [], pending: 0 });
   model.answer = () => '我看过了，没有要记的。';
   await desktopAPI.casual.send(chat.session()!.id, '二');
   await chat.finish();
   expect([chat.filed(), chat.error()]).toEqual([null, '整理交回的结构没修好，这段内容没能记到图上']);
+});
+
+describe('a page that is loaded again', () => {
+  /** The other page is not there any more. */
+  function openAgain(): void {
+    dispose();
+    dispose = createRoot((end) => {
+      chat = createCasualChat(map.mindmap.id, map.scope);
+      return end;
+    });
+  }
+
+  /** The model thinks until it is told what to say. */
+  function think(): (reply: object) => void {
+    let say!: (reply: object) => void;
+    const reply = new Promise((resolve) => {
+      say = resolve;
+    });
+    model.answer = () => reply;
+    return say;
+  }
+
+  it('shows a question that waits for its answer, and gives it back when none comes', async () => {
+    for (const reply of [{ reply: '答一' }, { reply: '' }]) {
+      const say = think();
+      void chat.send('一');
+      await vi.waitFor(() => expect(chat.session()?.unanswered).toBeTruthy());
+      openAgain();
+      await chat.open();
+      expect([chat.asked(), chat.busy()]).toEqual(['一', true]);
+      say(reply);
+      await vi.waitFor(() => expect(chat.busy()).toBe(false));
+    }
+    expect(said()).toEqual(['一', '答一']);
+    await vi.waitFor(() => expect(chat.error()).toBe('随聊这一回合模型交回来的是空结果'));
+    expect(draftOf(`casual/${map.mindmap.id}`).text()).toBe('一');
+  });
+
+  it('tells what was filed meanwhile, and takes it back', async () => {
+    await chat.send('一');
+    const say = think();
+    void chat.finish();
+    openAgain();
+    await chat.open();
+    expect(chat.filing()).toBe(true);
+    say({ node_proposals: [{ type: 'create', title: '甲', parent_id: Number(map.keys.A) }] });
+    await vi.waitFor(() => expect(chat.filed()?.changes).toMatchObject([{ title: '甲' }]));
+    openAgain();
+    await chat.open();
+    await map.scope.load();
+    await map.settle();
+    expect(map.scope.modelSteps.canTakeBack(chat.filed()!.version)).toBe(true);
+    await chat.undoFiling();
+    expect(map.hostMap().nodes.map(({ title }) => title)).not.toContain('甲');
+    await vi.waitFor(() => expect(chat.filed()).toBeNull());
+  });
 });
 
 it('lets a lesson go along with every chat that begins later, until it is taken away', async () => {

@@ -1,127 +1,154 @@
-/** Free talk about an open map: which chat is open, what is on its way, and what was filed last. Lives as long as the map. */
-
-import { batch, createSignal } from 'solid-js';
+/**
+ * Free talk about an open map. The host keeps each chat with all that is on its way in it: the page shows what it reads
+ * there, so that another device, or a page that is loaded again, sees the same.
+ */
+import { createSignal, onCleanup } from 'solid-js';
+import { EVENTS_RESUMED } from '../../../bridge/webBridge.ts';
 import { isNumber } from '../../../shared/looseValues.ts';
-import type { CasualSession } from '../../../shared/records/casual.ts';
-import type { NodeChange } from '../../../shared/records/learning.ts';
+import type { CasualFiled, OpenCasualSession } from '../../../shared/records/casual.ts';
 import { preferredAgentId } from '../../panel/agents.ts';
-import { recordAiTurn } from '../../panel/aiChanges.ts';
+import { draftOf } from '../../ui/draft.ts';
 import { createHostData } from '../../ui/hostData.ts';
 import { persisted } from '../../ui/pageSettings.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
 
-/** What has come of the last filing. */
-interface Filed {
-  changes: readonly NodeChange[];
-  /** How many messages were looked at. */
-  pending: number;
-  /** Its number in the undo history; 0 when nothing was changed. */
-  turn: number;
-}
+const NOT_OPENED = '这段会话没能打开';
+const NOT_SENT = '这一句没能发出去';
 
 type Sent = 'sent' | 'failed' | 'overtaken';
 
-export function createCasualChat(mindmapId: number, scope: WorkspaceScope) {
-  const { cv, undo } = scope;
-  const [session, setSession] = createSignal<CasualSession | null>(null);
-  /** The learner's words that wait for an answer. */
-  const [asked, setAsked] = createSignal('');
-  const [filing, setFiling] = createSignal(false);
-  const [filed, setFiled] = createSignal<Filed | null>(null);
-  const [error, setError] = createSignal('');
-  const sessions = createHostData('casual chats', () => desktopAPI.casual.list(mindmapId));
+export function createCasualChat(mindmapId: number, { cv, modelSteps }: WorkspaceScope) {
+  const draft = draftOf(`casual/${mindmapId}`);
+  const [session, setSession] = createSignal<OpenCasualSession | null>(null);
+  /** The learner's words, until the host has them. */
+  const [sending, setSending] = createSignal('');
+  const [failure, setFailure] = createSignal('');
+  /** A filing that has ended while the page looked on. */
+  const [landed, setLanded] = createSignal<CasualFiled | null>(null);
+  const sessions = createHostData('casual chats', () => desktopAPI.casual.list(mindmapId), {
+    on: [(reload) => desktopAPI.onCasualChanged((chat) => chat.mindmap_id === mindmapId && reload())],
+  });
   /** Goes along with every new chat of the map; 0 for none. */
   const lesson = persisted(`casual_lesson_${mindmapId}`, 0, isNumber);
+  const waiting = () => {
+    const { text = '', failure = '' } = session()?.unanswered ?? {};
+    return failure === null ? text : '';
+  };
+  const asked = () => sending() || waiting();
+  const filing = () => session()?.isFiling ?? false;
   const busy = () => asked() !== '' || filing();
-  let request = 0;
+  /** Whoever turns to something else waits for the last answer no more. */
+  let visit = 0;
+  let readings = 0;
 
-  /** Whatever was asked for before changes nothing any more. */
-  function begin(): () => boolean {
-    const own = ++request;
-    batch(() => {
-      setAsked('');
-      setFiling(false);
-      setFiled(null);
-      setError('');
-    });
-    return () => own === request;
+  /** Shows the chat as the host has it now; the newest reading wins. */
+  async function read(id: number): Promise<void> {
+    const own = ++readings;
+    const held = await desktopAPI.casual.get(id);
+    if (own !== readings) return;
+    const before = session()?.id === id ? session() : null;
+    setSession(held);
+    if (!held) return;
+    // What lies in the box here may have been said on another device, or nobody has waited for its answer.
+    const heard = held.messages.slice(before?.messages.length ?? held.messages.length);
+    if ([waiting(), ...heard.map(({ content }) => content)].includes(draft.text().trim())) draft.write('');
+    if (before?.isFiling && !held.isFiling && held.filed) land(held.filed);
+    await takeBackUnanswered(held);
   }
 
-  /** Runs a step that nothing has overtaken yet; false when it has failed. */
-  async function attempt(
-    isCurrent: () => boolean,
-    failure: string,
-    work: () => Promise<void>,
-  ): Promise<boolean> {
+  function land(filed: CasualFiled): void {
+    cv.setHighlightedNodes(new Set(filed.changes.map(({ nodeId }) => String(nodeId))));
+    setLanded(filed);
+  }
+
+  /** Words that will have no answer return to the box. For those that are being sent from here, `send` answers itself. */
+  async function takeBackUnanswered({ unanswered }: OpenCasualSession): Promise<void> {
+    if (unanswered?.failure == null || unanswered.text === sending()) return;
+    draft.write([unanswered.text, draft.text()].filter(Boolean).join('\n'));
+    setFailure(unanswered.failure || NOT_SENT);
+    await forgetWords(unanswered.text);
+  }
+
+  async function reread(): Promise<void> {
+    const { id } = session() ?? {};
+    if (id === undefined) return;
+    await read(id).catch((error) => console.error('Failed to read a casual chat:', error));
+  }
+  onCleanup(desktopAPI.onCasualChanged(({ session_id }) => session_id === session()?.id && reread()));
+  window.addEventListener(EVENTS_RESUMED, reread);
+  onCleanup(() => window.removeEventListener(EVENTS_RESUMED, reread));
+
+  /** Shows at once what the host is about to tell. */
+  function expect(change: Partial<OpenCasualSession>): void {
+    readings++;
+    setSession((shown) => shown && { ...shown, ...change });
+  }
+
+  /** Runs what the learner has asked for; false when it has failed. */
+  async function attempt(what: string, work: () => Promise<unknown>): Promise<boolean> {
+    setFailure('');
     try {
       await work();
       return true;
     } catch (cause) {
       console.error('Casual chat:', cause);
-      if (isCurrent()) setError(cleanChannelError(cause, failure));
+      setFailure(cleanChannelError(cause, what));
       return false;
     }
   }
 
-  async function create(lessonId?: number): Promise<CasualSession> {
+  async function create(lessonId?: number): Promise<number> {
     await lesson.load();
     const attached = (lessonId ?? lesson.value()) || null;
-    const created = await desktopAPI.casual.create(mindmapId, preferredAgentId('casual'), attached);
-    void sessions.reload();
-    return created;
+    const { id } = await desktopAPI.casual.create(mindmapId, preferredAgentId('casual'), attached);
+    return id;
   }
 
-  async function pick(id: number): Promise<void> {
-    const isCurrent = begin();
+  /** Turns to a chat, and waits no more for what was asked in another one. */
+  function turnTo(what: string, find: () => Promise<number>): Promise<boolean> {
+    visit++;
+    setSending('');
     cv.clearHighlightedNodes();
-    await attempt(isCurrent, '这段会话没能打开', async () => {
-      const found = await desktopAPI.casual.get(id);
-      if (found && isCurrent()) setSession(found);
-    });
+    return attempt(what, async () => read(await find()));
   }
 
   async function send(text: string): Promise<Sent> {
     const said = text.trim();
     if (!said || busy()) return 'failed';
-    const isCurrent = begin();
-    setAsked(said);
-    const isSent = await attempt(isCurrent, session() ? '这一句没能发出去' : '随聊没能开起来', async () => {
-      const open = session() ?? (await create());
-      setSession((shown) => shown ?? open);
-      if (!isCurrent()) return;
-      const answer = await desktopAPI.casual.send(open.id, said);
-      if (isCurrent()) setSession(answer.session);
-      void sessions.reload();
+    const own = ++visit;
+    const known = session()?.messages.length ?? 0;
+    setSending(said);
+    const isSent = await attempt(session() ? NOT_SENT : '随聊没能开起来', async () => {
+      if (!session()) await read(await create());
+      if (own === visit) await desktopAPI.casual.send(session()!.id, said);
     });
-    if (!isCurrent()) return 'overtaken';
-    setAsked('');
-    return isSent ? 'sent' : 'failed';
+    if (own === visit) await reread();
+    if (own !== visit) return 'overtaken';
+
+    // Where only the line was broken, the host has the words and goes on.
+    const isThoughtAbout = waiting() === said;
+    const isAnswered =
+      isSent ||
+      session()
+        ?.messages.slice(known)
+        .some(({ content }) => content === said);
+    if (isThoughtAbout || isAnswered) setFailure('');
+    else await forgetWords(said);
+    setSending('');
+    return isThoughtAbout ? 'overtaken' : isAnswered ? 'sent' : 'failed';
   }
 
-  async function finish(): Promise<void> {
-    const open = session();
-    if (!open?.messages.length || busy()) return;
-    const isCurrent = begin();
-    setFiling(true);
-    cv.clearHighlightedNodes();
-    await attempt(isCurrent, '这一段没能整理到图上', async () => {
-      const {
-        session: stored,
-        appliedNodeChanges,
-        pendingMessages,
-      } = await desktopAPI.casual.finish(open.id);
-      // It can be undone from the map, too, when another chat is open by now.
-      const turn = recordAiTurn(scope, appliedNodeChanges);
-      if (!isCurrent()) return;
-      batch(() => {
-        setSession(stored);
-        setFiled({ changes: appliedNodeChanges, pending: pendingMessages, turn });
-      });
-      void sessions.reload();
-    });
-    if (isCurrent()) setFiling(false);
+  /** They are back in a text box. */
+  async function forgetWords(text: string): Promise<void> {
+    const { id } = session() ?? {};
+    if (id === undefined) return;
+    await desktopAPI.casual
+      .takeBackWords(id, text)
+      .catch((error) => console.error('Failed to take words back:', error));
   }
+
+  let isStarting = false;
 
   return {
     session,
@@ -130,84 +157,68 @@ export function createCasualChat(mindmapId: number, scope: WorkspaceScope) {
     asked,
     filing,
     busy,
-    filed,
-    error,
+    /** What has come of the last filing, until the talk goes on. */
+    filed: () => (asked() || session()?.filed?.failure ? null : (session()?.filed ?? null)),
+    landed,
+    error: () => failure() || session()?.filed?.failure || '',
 
-    /** Brings the list up to date; without an open chat the latest one opens. */
+    /** Goes on with the latest chat when none is open. */
     async open(): Promise<void> {
-      await sessions.reload();
-      const [latest] = sessions() ?? [];
-      if (latest && !session() && !busy()) await pick(latest.id);
+      if (session()) return;
+      const [latest] = await desktopAPI.casual.list(mindmapId).catch(() => []);
+      if (latest && !session() && !busy()) await turnTo(NOT_OPENED, async () => latest.id);
     },
-    pick,
+    pick: (id: number) => turnTo(NOT_OPENED, async () => id),
     async startNew(): Promise<void> {
-      const isCurrent = begin();
-      await attempt(isCurrent, '新的会话没能建起来', async () => {
-        const created = await create();
-        if (isCurrent()) setSession(created);
-      });
+      if (isStarting) return;
+      isStarting = true;
+      await turnTo('新的会话没能建起来', create);
+      isStarting = false;
     },
     async rename(id: number, name: string): Promise<void> {
       const title = name.trim();
-      if (!title) return;
-      await attempt(
-        () => true,
-        '这个名字没能改掉',
-        async () => {
-          const renamed = await desktopAPI.casual.rename(id, title);
-          if (renamed && session()?.id === id)
-            setSession((open) => open && { ...open, title: renamed.title });
-          await sessions.reload();
-        },
-      );
+      if (title) await attempt('这个名字没能改掉', () => desktopAPI.casual.rename(id, title));
     },
-    async remove(id: number): Promise<void> {
-      if (session()?.id === id) begin();
-      await attempt(
-        () => true,
-        '这段会话没能删掉',
-        async () => {
-          await desktopAPI.casual.remove(id);
-          if (session()?.id === id) setSession(null);
-          await sessions.reload();
-        },
-      );
-    },
+    remove: (id: number) => attempt('这段会话没能删掉', () => desktopAPI.casual.remove(id)),
 
     /** Null for none. The lesson stays with the chats that begin later. */
-    async attachLesson(lessonId: number | null): Promise<void> {
-      await attempt(
-        () => true,
-        '这节课没能挂上',
-        async () => {
-          const open = session();
-          const changed = open
-            ? await desktopAPI.casual.setLesson(open.id, lessonId)
-            : await create(lessonId ?? 0);
-          if (session()?.id === open?.id) setSession(changed);
-          lesson.save(lessonId ?? 0);
-        },
-      );
-    },
+    attachLesson: (lessonId: number | null) =>
+      attempt('这节课没能挂上', async () => {
+        const open = session();
+        if (open) await desktopAPI.casual.setLesson(open.id, lessonId);
+        await read(open?.id ?? (await create(lessonId ?? 0)));
+        lesson.save(lessonId ?? 0);
+      }),
 
     send,
-    /** Gives the words back that were waiting. The host answers them all the same: they are there when the chat is opened. */
+    /** Gives the words back that were waiting. The host answers them all the same: their answer comes into the chat. */
     abandon(): string {
       const text = asked();
-      begin();
+      visit++;
+      setSending('');
+      expect({ unanswered: null });
+      void forgetWords(text);
       return text;
     },
 
-    finish,
+    async finish(): Promise<void> {
+      const open = session();
+      if (!open?.messages.length || busy()) return;
+      expect({ isFiling: true, filed: null });
+      cv.clearHighlightedNodes();
+      await attempt('这一段没能整理到图上', () => desktopAPI.casual.finish(open.id));
+      if (session()?.id === open.id) await reread();
+    },
+    /** The words that were filed are open again then. */
     async undoFiling(): Promise<void> {
-      const { turn } = filed()!;
-      setFiled(null);
-      await undo.undoAiTurn(turn);
+      await modelSteps.takeBack(session()!.filed!.version);
       cv.clearHighlightedNodes();
     },
     closeFiled(): void {
-      setFiled(null);
+      const { id } = session()!;
+      expect({ filed: null });
       cv.clearHighlightedNodes();
+      void desktopAPI.casual.closeFiled(id);
     },
   };
 }
