@@ -14,6 +14,8 @@ import { PROVIDER_TYPES, providerInput, startValues, typeOfAddress } from './pro
 interface ProviderFormProps {
   /** The provider to change; without one the form adds a new one. */
   provider?: AiProvider;
+  /** Lessons and reviews only work with a default: where there is none, a new provider offers itself. */
+  isDefaultMissing?: boolean;
   onSaved: () => Promise<void>;
   onCancel: () => void;
 }
@@ -25,7 +27,7 @@ interface Result {
 
 export function ProviderForm(props: ProviderFormProps) {
   // Only the fields show them, and each field knows what was typed into it.
-  const values = startValues(props.provider);
+  const values = startValues(props.provider, props.isDefaultMissing || undefined);
   const [type, setType] = createSignal(values.provider_type);
   const chooseType = (chosen: ProviderType) => {
     values.provider_type = setType(chosen);

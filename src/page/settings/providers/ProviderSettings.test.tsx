@@ -80,6 +80,19 @@ it('keeps an open form with its text while another provider is deleted', async (
   await eventually(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
 });
 
+it('makes the first provider the default', async () => {
+  const add = async () => {
+    button('+ 新增提供商').click();
+    button('添加提供商').click();
+    await eventually(() => expect(document.querySelector('form')).toBeNull());
+    return saved.at(-1)!.is_default;
+  };
+  expect(await add()).toBe(false);
+  providers = [];
+  expect(await add()).toBe(false);
+  expect(await add()).toBe(true);
+});
+
 it.each([
   ['https://api.deepseek.com', 'custom'],
   ['https://api.anthropic.com/v1', 'anthropic'],

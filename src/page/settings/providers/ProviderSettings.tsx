@@ -57,7 +57,11 @@ export function ProviderSettings() {
             </button>
           }
         >
-          <ProviderForm onSaved={finish} onCancel={closeForm} />
+          <ProviderForm
+            isDefaultMissing={!providers()?.some(({ is_default }) => is_default === 1)}
+            onSaved={finish}
+            onCancel={closeForm}
+          />
         </Show>
       </div>
       <ErrorLine text={changes.error || providers.error} />
