@@ -73,9 +73,17 @@ it('sits an exam in which no word is lost by a slip, and gets a card for what wa
   service.answer = () => '抱歉，我不能批改。';
   await press(/^交卷批改/);
   await dialog().getByText('考试 · 批改返回空结果').waitFor();
-  service.answer = () => null;
-  await press(/^交卷批改/);
+  // Grading goes on without the dialog, and whoever opens it again finds no paper to write on.
+  let grade = () => {};
+  service.answer = () => new Promise((resolve) => (grade = () => resolve(null)));
+  await dialog().getByRole('button', { name: '交卷批改' }).dblclick();
+  await dialog().getByText('正在逐题批改…').waitFor();
+  await press('关闭');
+  await press('考试');
+  await dialog().getByText('正在逐题批改…').waitFor();
+  grade();
   await dialog().getByText('这次考了 25 分。').waitFor();
+  service.answer = () => null;
   expect(await dialog().getByText('这个考点已经补了一张复习卡').count()).toBe(3);
   await eventually(async () => expect((await host.invoke('review:stats')).due).toBe(3));
   await press('关闭');

@@ -1,5 +1,6 @@
 import { failUnansweredWords } from '../db/casualSessions.ts';
 import { resetUnfinishedPlans } from '../db/course/lessons.ts';
+import { failUngradedExams } from '../db/practice/exams.ts';
 import { failUnansweredTurns } from '../db/sessions.ts';
 import { failUnfinishedTasks } from '../db/tasks.ts';
 import { closeInterruptedDocuments } from '../kb/documents.ts';
@@ -14,6 +15,7 @@ export function cleanUpInterruptedWork(): void {
     if (plans > 0) log.info(`[Cleanup] Reset ${plans} interrupted lesson plan(s) to pending`);
     failUnansweredTurns('应用中断');
     failUnansweredWords('应用中断');
+    failUngradedExams('批改时应用中断了，写好的答案都在，再交一次就好');
     closeInterruptedDocuments();
   } catch (error) {
     log.error('[Cleanup] Failed to clean zombie tasks:', error);

@@ -77,6 +77,11 @@ export function failExam(id: number, error: string): void {
     .run(error.slice(0, ERROR_MAX_CHARS), id);
 }
 
+/** Nobody grades them any more. */
+export function failUngradedExams(error: string): void {
+  getDatabase().prepare(`UPDATE exams SET status = 'failed', error = ? WHERE status = 'grading'`).run(error);
+}
+
 /** The caller makes the cards in the same transaction. */
 export function saveExamGrades(id: number, grades: readonly ExamGrade[], total: number | null): void {
   const database = getDatabase();

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deck, type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { grade } from '../../cards/grade.ts';
+import type { NodeCards } from '../../cards/mastery.ts';
 import { insertFlashcard } from '../../db/cards/flashcards.ts';
 import { getDatabase } from '../../db/index.ts';
 import { getExam, listExams } from '../../db/practice/exams.ts';
 import { dumpDatabase } from '../../db/temporaryDatabase.fixture.ts';
+import { pickExamNodes } from './examNodes.ts';
 import { submit } from './grading.ts';
 import { listMaps } from './maps.ts';
 import { start } from './paper.ts';
@@ -42,6 +44,8 @@ const card = {
   node_id: 0,
   importance: 2,
 };
+
+const written = (...texts: string[]) => texts.map((answer, index) => ({ ordinal: index + 1, answer }));
 
 async function paperOf(count: number) {
   const nodes = ['甲', '乙', '丙', '丁'].map((title) => strongNode(title));
@@ -95,6 +99,20 @@ it('asks about strong nodes, first those that no exam has asked about', async ()
   expect(payload().nodes.map(({ id }: { id: number }) => id)).toEqual([nodes[3]]);
 });
 
+it.each([
+  ['all but a few that were', { 1: 500, 9: 100 }, [2, 3, 4, 5, 6, 7, 8, 10]],
+  ['the only one that was not', { 1: 1, 2: 1, 3: 1, 4: 1, 5: 1, 6: 1, 7: 1, 9: 1, 10: 1 }, [8]],
+  [
+    'the longest ago when all were',
+    { 1: 900, 2: 300, 3: 700, 4: 100, 5: 200, 6: 300, 7: 800, 8: 600, 9: 500, 10: 400 },
+    [4, 5, 2, 6, 10, 9, 8, 3],
+  ],
+])('of ten nodes that may have been examined it takes %s', (_, examined, picked) => {
+  const strong = Array.from({ length: 10 }, (_, index) => ({ node_id: index + 1 }) as NodeCards);
+  const times = new Map(Object.entries(examined).map(([id, time]) => [Number(id), time]));
+  expect(pickExamNodes(strong, times).map(({ node_id }) => node_id)).toEqual(picked);
+});
+
 it('grades a paper once, however often it is handed in, with one card for each weak answer', async () => {
   const { id, answers } = await paperOf(4);
   engine.model.answer = () => ({
@@ -107,7 +125,7 @@ it('grades a paper once, however often it is handed in, with one card for each w
   });
   const before = dumpDatabase().flashcards!.length;
   engine.events.length = 0;
-  const handIn = () => submit(id, [{ ordinal: 1, answer: '水分解' }]);
+  const handIn = () => submit(id, written('水分解', '光', '膜', '酶'));
   const [paper, same] = await Promise.all([handIn(), handIn()]);
   expect(same).toEqual(paper);
   expect(await handIn()).toEqual(paper);
@@ -125,14 +143,16 @@ it('grades a paper once, however often it is handed in, with one card for each w
 });
 
 it.each([
-  [[7, 8, 8], 76.7],
-  [[7, 8, null], 75],
-  [['', '7', true], 35],
-  [['好', '好', '好'], null],
-])('the scores %j give the total %j', async (scores, total) => {
+  [['光', '水', '酶'], [7, 8, 8], 76.7],
+  [['光', '水', '酶'], [7, 8, null], 75],
+  [['光', '水', '酶'], ['', '7', true], 35],
+  [['光', ' ', ''], [10], 33.3],
+  [['光', ' ', ''], [10, 10, 10], 33.3],
+  [['', '', ''], [5], 0],
+])('the answers %j with the scores %j give the total %j', async (texts, scores, total) => {
   const { id } = await paperOf(3);
   engine.model.answer = () => ({ grades: scores.map((score, index) => ({ ordinal: index + 1, score })) });
-  expect(await submit(id, [])).toMatchObject({ status: 'graded', total });
+  expect(await submit(id, written(...texts))).toMatchObject({ status: 'graded', total });
 });
 
 it('collects the new cards with the grades when asked to', async () => {
@@ -145,19 +165,21 @@ it('collects the new cards with the grades when asked to', async () => {
 it.each<[string, unknown]>([
   ['prose', '抱歉，我不能批改。'],
   ['no grades', { grades: [] }],
+  ['grades of other questions', { grades: [{ ordinal: 9, score: 8 }] }],
+  ['a word in place of a score', { grades: [{ ordinal: 1, score: '好' }] }],
 ])('takes %s for no grading, and grades the paper when it is handed in again', async (_, answer) => {
-  const { id } = await paperOf(1);
+  const { id } = await paperOf(2);
   engine.model.answer = () => answer;
-  await expect(submit(id, [{ ordinal: 1, answer: '写了很久' }])).rejects.toThrow('考试 · 批改返回空结果');
+  await expect(submit(id, written('写了很久'))).rejects.toThrow('考试 · 批改返回空结果');
   expect(await start(MAP)).toMatchObject({
     id,
     status: 'failed',
     error: '考试 · 批改返回空结果',
-    answers: [{ answer: '写了很久' }],
+    answers: [{ answer: '写了很久' }, { answer: '' }],
   });
   engine.model.answer = () => ({ grades: [{ ordinal: 1, score: 9 }] });
   await submit(id, []);
-  expect(listExams(MAP)).toMatchObject([{ total: 90, answers: [{ answer: '写了很久' }] }]);
+  expect(listExams(MAP)).toMatchObject([{ total: 45, answers: [{ answer: '写了很久' }, {}] }]);
 });
 
 it('leaves nothing behind when the cards or grades of a paper cannot be written', async () => {

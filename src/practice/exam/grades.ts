@@ -17,26 +17,29 @@ export interface MatchedGrade {
   card: ProposedCard | null;
 }
 
-/** One for each answer: the first that the model gave for it. An answer without one stays without a score. */
+/**
+ * One for each answer: the first that the model gave for it. An answer without one stays without a score; one that was
+ * left blank has 0 points, whatever the model says, or doesn't.
+ */
 export function matchExamGrades(
-  answers: readonly Pick<ExamAnswer, 'ordinal'>[],
+  answers: readonly Pick<ExamAnswer, 'ordinal' | 'answer'>[],
   grades: readonly ProposedGrade[],
 ): MatchedGrade[] {
-  return answers.map(({ ordinal }) => {
+  return answers.map(({ ordinal, answer }) => {
+    const isBlank = answer.trim() === '';
     const grade = grades.find(
       (each) => textOrNumber(each.ordinal) !== '' && Number(each.ordinal) === ordinal,
     );
-    if (!grade) {
+    if (!grade && !isBlank) {
       log.warn(`[ExamGrade] 第 ${ordinal} 题模型没交批改结果，这一题按未批改记`);
-      return { ordinal, score: null, feedback: '', card: null };
     }
-    const score = normalizeExamScore(grade.score);
+    const score = isBlank ? 0 : normalizeExamScore(grade?.score);
     const isIncomplete = score !== null && score < 10;
     return {
       ordinal,
       score,
-      feedback: renderMathAsText(trimmedText(grade.feedback)),
-      card: (isIncomplete && grade.card) || null,
+      feedback: renderMathAsText(trimmedText(grade?.feedback)),
+      card: (isIncomplete && grade?.card) || null,
     };
   });
 }

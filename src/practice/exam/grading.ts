@@ -71,9 +71,11 @@ async function gradePaper(
     taskType: 'exam',
     mindmapId: mindmap_id,
   });
-  if (reply.grades.length === 0) throw new Error(emptyMessage);
-
   const matched = matchExamGrades(answers, reply.grades);
+  const written = matched.filter((_, index) => answers[index]!.answer.trim() !== '');
+  const isUngraded = written.length > 0 && written.every(({ score }) => score === null);
+  if (reply.grades.length === 0 || isUngraded) throw new Error(emptyMessage);
+
   const total = examTotalScore(matched.map(({ score }) => score));
   const grades = inTransaction(() => {
     const written = matched.map((grade, index) => withCard(grade, answers[index]!, mindmap_id, nodes));

@@ -17,6 +17,7 @@ export function ExamResult(props: { paper: ExamPaper }) {
 }
 
 function GradedAnswer(props: { answer: ExamAnswer }) {
+  const isWritten = () => props.answer.answer.trim() !== '';
   return (
     <section class="exam-question">
       <header>
@@ -27,10 +28,10 @@ function GradedAnswer(props: { answer: ExamAnswer }) {
         </Show>
       </header>
       <h3>{props.answer.question}</h3>
-      <Show when={props.answer.answer.trim()}>
+      <Show when={isWritten()}>
         <p class="exam-written">{props.answer.answer}</p>
       </Show>
-      <p>{props.answer.feedback || '这一题这次没批出来。'}</p>
+      <p>{props.answer.feedback || (isWritten() ? '这一题这次没批出来。' : '这一题没写，按 0 分记。')}</p>
       <Show when={props.answer.card_id !== null}>
         <p class="exam-note">这个考点已经补了一张复习卡，到期复习时会再来问你。</p>
       </Show>

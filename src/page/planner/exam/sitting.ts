@@ -1,8 +1,9 @@
-/** One learner before one map's exam: what stage he has reached, and what he has written. */
-import { createSignal } from 'solid-js';
-import type { ExamMap, ExamPaper } from '../../../shared/records/exam.ts';
+/** One learner before one map's exam: its papers as the host has them, and what he is writing. */
+import { createEffect, createMemo, createSignal, on } from 'solid-js';
+import type { ExamPaper } from '../../../shared/records/exam.ts';
+import { createActions } from '../../ui/actions.ts';
 import { keepDraft, readDraft } from '../../ui/draft.ts';
-import { cleanChannelError } from '../../ui/text.ts';
+import { createHostData } from '../../ui/hostData.ts';
 
 type ExamPhase = 'loading' | 'confirm' | 'paper' | 'grading' | 'result' | 'failed';
 
@@ -12,66 +13,80 @@ type Answers = Record<number, string>;
 const draftName = (paperId: number) => `exam/${paperId}`;
 
 export function createSitting(mindmapId: number) {
-  const [phase, setPhase] = createSignal<ExamPhase>('loading');
-  const [map, setMap] = createSignal<ExamMap>();
-  const [paper, setPaper] = createSignal<ExamPaper>();
-  const [gradedPapers, setGradedPapers] = createSignal<ExamPaper[]>([]);
+  const map = createHostData('exam readiness', async () => {
+    const maps = await desktopAPI.exam.listMaps();
+    return maps.find(({ mindmap_id }) => mindmap_id === mindmapId) ?? null;
+  });
+  // A paper is set and graded to the end also when the dialog is closed, and whichever device has asked for it.
+  const papers = createHostData('exams', () => desktopAPI.exam.history(mindmapId), {
+    on: [desktopAPI.onTaskCreated, desktopAPI.onTaskComplete, desktopAPI.onTaskError],
+  });
+  const setting = createActions();
+  const handingIn = createActions();
+
+  const openPaper = () => papers()?.find(({ status }) => status !== 'graded');
+  const gradedPapers = () => papers()?.filter(({ status }) => status === 'graded') ?? [];
+  /** Its marks are shown once it has them. */
+  const [resultId, setResultId] = createSignal<number>();
+  const result = () => gradedPapers().find(({ id }) => id === resultId());
+
   const [answers, setAnswers] = createSignal<Answers>({});
-  const [error, setError] = createSignal('');
-
-  const show = (next: ExamPaper, at: ExamPhase) => {
-    setPaper(next);
-    setAnswers({ ...answersByOrdinal(next), ...readDraft<Answers>(draftName(next.id)) });
-    setPhase(at);
-  };
-  const step = async (during: ExamPhase, afterFailure: ExamPhase, work: () => Promise<void>) => {
-    setPhase(during);
-    setError('');
-    try {
-      await work();
-    } catch (cause) {
-      console.error('Failed to go on with the exam:', cause);
-      setError(cleanChannelError(cause));
-      setPhase(afterFailure);
-    }
-  };
-
-  void step('loading', 'failed', async () => {
-    const [maps, papers] = await Promise.all([
-      desktopAPI.exam.listMaps(),
-      desktopAPI.exam.history(mindmapId),
-    ]);
-    setMap(maps.find(({ mindmap_id }) => mindmap_id === mindmapId));
-    setGradedPapers(papers.filter(({ status }) => status === 'graded'));
-    const open = papers.find(({ status }) => status !== 'graded');
-    if (!open) return void setPhase('confirm');
-    if (open.status === 'failed') setError(open.error);
-    show(open, 'paper');
+  createEffect(
+    on(
+      createMemo(() => openPaper()?.id),
+      (id) => {
+        if (id === undefined) return;
+        setResultId(id);
+        setAnswers({ ...answersByOrdinal(openPaper()!), ...readDraft<Answers>(draftName(id)) });
+      },
+    ),
+  );
+  createEffect(() => {
+    for (const { id } of gradedPapers()) keepDraft(draftName(id), null);
   });
 
+  const phase = (): ExamPhase => {
+    if (setting.busy) return 'loading';
+    const paper = openPaper();
+    if (paper) return handingIn.busy || paper.status === 'grading' ? 'grading' : 'paper';
+    if (setting.error) return 'failed';
+    if (result()) return 'result';
+    if (papers.loading || map.loading) return 'loading';
+    return papers() && map() !== undefined ? 'confirm' : 'failed';
+  };
+
   return {
-    phase,
+    phase: createMemo(phase),
     map,
-    paper,
+    paper: () => openPaper() ?? result(),
     gradedPapers,
     answers,
-    error,
+    error(): string {
+      const paper = openPaper();
+      if (!paper) return setting.error || papers.error || map.error;
+      return handingIn.error || (paper.status === 'failed' ? paper.error : '');
+    },
     writtenCount: () => Object.values(answers()).filter((text) => text.trim() !== '').length,
     write(ordinal: number, text: string): void {
-      keepDraft(draftName(paper()!.id), setAnswers({ ...answers(), [ordinal]: text }));
+      keepDraft(draftName(openPaper()!.id), setAnswers({ ...answers(), [ordinal]: text }));
     },
-    start: () => step('loading', 'failed', async () => show(await desktopAPI.exam.start(mindmapId), 'paper')),
-    submit: () =>
-      step('grading', 'paper', async () => {
-        const { id, answers: questions } = paper()!;
-        const texts = questions.map(({ ordinal }) => ({ ordinal, answer: answers()[ordinal] ?? '' }));
-        // The learner is told that new cards will come up in review, and only collected ones do.
-        const graded = await desktopAPI.exam.submit(id, texts, true);
-        keepDraft(draftName(id), null);
-        setGradedPapers((before) => [graded, ...before]);
-        show(graded, 'result');
+    start: () =>
+      setting.run('set an exam', async () => {
+        await desktopAPI.exam.start(mindmapId);
+        await papers.reload();
       }),
-    showLastResult: () => show(gradedPapers()[0]!, 'result'),
+    submit: () =>
+      handingIn.run('hand in an exam', async () => {
+        const { id, answers: questions } = openPaper()!;
+        const texts = questions.map(({ ordinal }) => ({ ordinal, answer: answers()[ordinal] ?? '' }));
+        try {
+          // The learner is told that new cards will come up in review, and only collected ones do.
+          await desktopAPI.exam.submit(id, texts, true);
+        } finally {
+          await papers.reload();
+        }
+      }),
+    showLastResult: () => setResultId(gradedPapers()[0]!.id),
   };
 }
 
