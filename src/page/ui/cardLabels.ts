@@ -7,12 +7,13 @@ export const GRADE_LABELS = ['忘记', '困难', '良好', '简单'] as const;
 
 export const IMPORTANCE_LABELS = ['不重要', '一般重要', '需掌握', '重中之重'] as const;
 
-const DAY = 86_400;
+const DAY_MS = 86_400_000;
 /** In days: from here on a card counts as mastered. */
 const MASTERED_STABILITY = 21;
 
-/** Half a day rounds up. */
-const daysUntil = (time: number) => Math.round((time - Date.now() / 1000) / DAY);
+/** Days of the calendar, of which not all last 24 hours: late at night, what is due in the morning is due tomorrow. */
+const daysUntil = (time: number) =>
+  Math.round((dayStart(new Date(time * 1000)).getTime() - dayStart(new Date()).getTime()) / DAY_MS);
 
 function daysAhead(days: number): string {
   if (days < 30) return `${days} 天后`;
