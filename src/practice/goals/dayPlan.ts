@@ -35,21 +35,27 @@ export const hasLessonsLeft = ({ lessons, cursor }: GoalPlanState) => cursor < l
 const restMinutes = ({ minutes }: GoalLesson) => Math.ceil(minutes / REST_DIVISOR);
 const spanMinutes = (lesson: GoalLesson) => lesson.minutes + restMinutes(lesson);
 
+/** What one day has room for. */
+export interface FreeTime {
+  day: string;
+  ranges: readonly TimeRange[];
+  review: ReviewLoad;
+  /** It has had a lesson, and needs no other one. */
+  hadLesson: boolean;
+}
+
 /** A long review comes first, and the lessons of the goals after it. */
-export function planDay(
-  day: string,
-  goals: readonly GoalPlanState[],
-  ranges: readonly TimeRange[],
-  { cards, minutes }: ReviewLoad,
-): DayPlan {
+export function planDay(goals: readonly GoalPlanState[], free: FreeTime): DayPlan {
+  const { ranges, review } = free;
+  const { cards, minutes } = review;
   const [first] = ranges;
   if (!first || minutes <= REVIEW_BLOCK_MIN_MINUTES) {
-    return { review: null, lessons: packLessonsIntoSlots(day, goals, ranges) };
+    return { review: null, lessons: packLessonsIntoSlots(goals, free) };
   }
   const end = first.start + minutes;
   return {
     review: { key: 'review', start: formatClock(first.start), end: formatClock(end), minutes, cards },
-    lessons: packLessonsIntoSlots(day, goals, rangesFromMinute(ranges, end), end),
+    lessons: packLessonsIntoSlots(goals, { ...free, ranges: rangesFromMinute(ranges, end) }, end),
   };
 }
 
@@ -58,9 +64,8 @@ export function planDay(
  * the same, so that a long lesson doesn't hold up a course for ever.
  */
 function packLessonsIntoSlots(
-  day: string,
   goals: readonly GoalPlanState[],
-  ranges: readonly TimeRange[],
+  { day, ranges, hadLesson }: FreeTime,
   fallbackStart?: number,
 ): LessonBlock[] {
   const blocks: LessonBlock[] = [];
@@ -76,7 +81,7 @@ function packLessonsIntoSlots(
   }
   const start = ranges[0]?.start ?? fallbackStart;
   const next = goals.find(hasLessonsLeft);
-  if (blocks.length > 0 || start === undefined || !next) return blocks;
+  if (hadLesson || blocks.length > 0 || start === undefined || !next) return blocks;
   return [lessonBlock(takeLesson(next, day), start)];
 }
 

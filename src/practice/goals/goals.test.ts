@@ -2,6 +2,9 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { closeWindows, openWindow } from '../../ai/engine.fixture.ts';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
 import { deleteLesson } from '../../course/lessons.ts';
+import { getOrCreateCourse } from '../../db/course/courses.ts';
+import { appendLessons } from '../../db/course/lessons.ts';
+import { insertSegments, listSegmentPlaces } from '../../db/course/segments.ts';
 import { getDatabase } from '../../db/index.ts';
 import { listGoalCourses, listStudySlots } from '../../db/practice/goals.ts';
 import { listStudyLog } from '../../db/practice/studyLog.ts';
@@ -95,6 +98,29 @@ it('shows what was attended and what is still to come, month by month', () => {
     '2026-03-01',
     '2027-03-01',
   ]);
+});
+
+it('tells when all is learned only once every goal has a last day', () => {
+  const { courseId } = courseOf(2);
+  addGoal(courseId);
+  setSlots([18, 19]);
+  const finish = () => overview({}, NOW).summary.finish_day;
+  expect(finish()).toBe('2026-03-11');
+
+  const endless = getOrCreateCourse(2, '生物 课程').id;
+  insertSegments(endless, 9, [{ chapter_index: 0, title: '呼吸', source_text: '呼吸' }]);
+  const [segment] = listSegmentPlaces(endless);
+  const segment_refs = [{ segment_id: segment!.id, role: 'main' as const, range_hint: '' }];
+  const lesson = { title: '', goal: '', est_minutes: 0, segment_refs };
+  appendLessons(endless, new Array(400).fill(lesson));
+  addGoal(endless);
+  expect(overview({}, NOW).goals).toMatchObject([{ finish_day: '2026-03-11' }, { finish_day: null }]);
+  expect(finish()).toBeNull();
+  deleteGoal(overview({}, NOW).goals[1]!.id);
+
+  insertSegments(courseId, 2, [{ chapter_index: 1, title: '暗反应', source_text: '暗反应' }]);
+  expect(overview({}, NOW).goals).toMatchObject([{ finish_day: '2026-03-11', undivided: true }]);
+  expect(finish()).toBeNull();
 });
 
 it('has as many weeks as the month needs', () => {

@@ -55,16 +55,17 @@ export function overview(
     reviewLoadOf,
   });
   const daysOfMonth = weeks.flat().filter(({ in_month }) => in_month);
+  const summaries = goals.map(({ goal, lessons }, index) =>
+    summarizeGoal(goal, lessons.length, lessonsLeft[index]!, finishDays[index]!),
+  );
 
   return {
-    goals: goals.map(({ goal, lessons }, index) =>
-      summarizeGoal(goal, lessons.length, lessonsLeft[index]!, finishDays[index]!),
-    ),
+    goals: summaries,
     slots,
     weeks,
     summary: {
       lessons_left: lessonsLeft.flat().length,
-      finish_day: finishDays.reduce((last, day) => ((day ?? '') > (last ?? '') ? day : last), null),
+      finish_day: finishOfAll(summaries),
       review_cards: daysOfMonth.reduce((sum, { review }) => sum + review.cards, 0),
       lessons_done: daysOfMonth.flatMap(({ lessons }) => lessons.filter(({ done }) => done)).length,
     },
@@ -97,6 +98,14 @@ function summarizeGoal(
     finish_day,
     undivided: unslicedDocs + undividedSegments > 0,
   };
+}
+
+/** Nobody knows it while a goal has no last day: its lessons aren't all there, or go on beyond the plan. */
+function finishOfAll(goals: readonly GoalSummary[]): string | null {
+  const isOpen = ({ undivided, minutes_left, finish_day }: GoalSummary) =>
+    undivided || (minutes_left > 0 && finish_day === null);
+  const days = goals.flatMap(({ finish_day }) => finish_day ?? []);
+  return goals.some(isOpen) ? null : (days.sort().at(-1) ?? null);
 }
 
 /** The lessons that were attended, in that order. */

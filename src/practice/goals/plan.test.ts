@@ -92,6 +92,11 @@ it.each<[string, Scene, string[]]>([
     { goals: [course(1, 1)], attended: course(3, 1), cells: [18, 19, 20, 21] },
     ['03-10, 300 done 09:00-09:45, 100 10:00-10:45'],
   ],
+  [
+    'asks for no second lesson where none fits any more',
+    { goals: [course(1, 1)], attended: course(3, 1), cells: [18, 19, 40] },
+    ['03-10, 300 done 09:00-09:45', '03-11, 100 09:00-09:45'],
+  ],
   ['names hours after midnight on', { goals: [course(1, 1, 100)], cells: [47] }, ['03-10, 100 23:30-25:10']],
   ['plans nothing without time', { goals: [course(1, 1)], cells: [] }, []],
 ])('%s', (_, scene, lines) => {

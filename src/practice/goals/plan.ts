@@ -7,6 +7,7 @@ import type { ReviewLoad } from '../../shared/records/studyPlan.ts';
 import { rangesFromMinute, type TimeRange } from '../../shared/studySlots.ts';
 import {
   type DayPlan,
+  type FreeTime,
   type GoalLesson,
   type GoalPlanState,
   hasLessonsLeft,
@@ -41,15 +42,23 @@ export function planGoalSchedule({
 }: Planning): GoalSchedule {
   const days = Array.from({ length: MAX_PLAN_DAYS }, (_, later) => formatDayKey(dayStart(now, later)));
   const minute = now.getHours() * 60 + now.getMinutes();
-  const rangesOf = (day: string, from = minute) =>
-    day === days[0] ? rangesFromMinute(ranges, from) : ranges;
+  const attended = placeAttendedLessons(attendedToday, ranges);
+  const freeTimeOf = (day: string): FreeTime => {
+    const isToday = day === days[0];
+    return {
+      day,
+      ranges: isToday ? rangesFromMinute(ranges, Math.max(minute, attended.end)) : ranges,
+      review: reviewLoadOf(day),
+      hadLesson: isToday && attendedToday.length > 0,
+    };
+  };
 
   /** The day on which a goal would be reached if it was the only one. */
   const simulateGoalFinish = (lessons: readonly GoalLesson[]) => {
     const goal: GoalPlanState = { lessons, cursor: 0, finish: null };
     for (const day of days) {
       if (!hasLessonsLeft(goal)) break;
-      planDay(day, [goal], rangesOf(day), reviewLoadOf(day));
+      planDay([goal], freeTimeOf(day));
     }
     return goal.finish;
   };
@@ -63,11 +72,9 @@ export function planGoalSchedule({
   // The goal that takes longest is served first every day; one without an end comes last.
   const queue = states.filter(hasLessonsLeft).sort((a, b) => b.alone.localeCompare(a.alone));
 
-  const attended = placeAttendedLessons(attendedToday, ranges);
   const planned = new Map<string, DayPlan>();
   for (const day of days) {
-    const free = rangesOf(day, Math.max(minute, attended.end));
-    const { review, lessons } = planDay(day, queue, free, reviewLoadOf(day));
+    const { review, lessons } = planDay(queue, freeTimeOf(day));
     const all = day === days[0] ? [...attended.blocks, ...lessons] : lessons;
     if (all.length > 0) planned.set(day, { review, lessons: all });
     if (!queue.some(hasLessonsLeft)) break;

@@ -92,10 +92,9 @@ function DayContent(props: { day: CalendarDay; plan: StudyPlan }) {
               class="goals-lesson"
               classList={{ done: lesson.done }}
               style={{ '--course': courseColor(props.plan, lesson.course_id) }}
+              title={lesson.course_name}
             >
-              <span>{lesson.course_name}</span>
-              <span> · </span>
-              <span>{lesson.lesson_title}</span>
+              {lesson.lesson_title}
             </span>
           )}
         </For>

@@ -60,8 +60,10 @@ it('shows the month of its title, whichever answer comes last', async () => {
 });
 
 it('keeps every click on a half hour, however slow the way to the host is', async () => {
+  expect(plan.busy).toBe(true);
   months[0]!.answer();
   await turn();
+  expect(plan.busy).toBe(false);
   for (const cell of [16, 17, 40]) void plan.saveSlots([...plan.slots(), cell]);
   expect(plan.slots()).toEqual([16, 17, 40]);
   saves[0]!.answer();

@@ -71,8 +71,9 @@ export function createStudyPlan() {
     },
     showMonthOf: (day: string) => setMonth(monthOf(day)),
 
+    /** Also until the calendar is there: a click on a half hour would replace those that nobody has seen yet. */
     get busy() {
-      return changes.busy;
+      return changes.busy || !overview();
     },
     get error() {
       return changes.error || savingSlots.error || overview.error;
