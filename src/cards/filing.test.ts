@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deck, type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { insertFlashcard } from '../db/cards/flashcards.ts';
 import { createMindmap, deleteMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
+import { listModelSteps } from '../db/maps/modelSteps.ts';
+import { takeBack } from '../db/maps/takeBack.ts';
 import { insertSession } from '../db/sessions.ts';
 import { parseDeck } from '../shared/deck.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
@@ -129,16 +131,62 @@ it('a question that is asked meanwhile waits for the next time', async () => {
   expect(filings().map(firstQuestion)).toEqual(['早', '晚']);
 });
 
-it('a map is done when the next one fails, and what belongs to none is told', async () => {
+it('a map is done when the next one fails, and each is told what has become of it', async () => {
   const other = createMindmap({ title: '呼吸' });
   const away = engine.node({ mindmap_id: other.id, title: '线粒体' });
   await question(root);
   await question(away);
   files({ reply: '', node_proposals: [create('甲')] }, '');
-  await expect(syncMindmap(ROUND)).rejects.toThrow('导图整理返回空结果');
+  const { results } = await syncMindmap(ROUND);
+  expect(results).toMatchObject([
+    { mindmap_title: '光合作用', counts: { create: 1 }, filed: true, failure: '' },
+    { mindmap_title: '呼吸', changes: [], filed: false, failure: '导图整理返回空结果' },
+  ]);
   expect(changed().map(({ payload }) => payload)).toMatchObject([{ mindmap_id: root.mindmap_id }]);
 
+  await expect(syncMindmap(ROUND)).rejects.toThrow('导图整理返回空结果');
   files({ reply: '', node_proposals: [] });
   expect((await syncMindmap(ROUND)).results.map(({ mindmap_id }) => mindmap_id)).toEqual([other.id]);
   expect(listOutline(root.mindmap_id).map(({ title }) => title)).toEqual(['光合作用', '甲']);
+});
+
+it('what is unfiled at midnight goes into the next round, and is open again when the filing is taken back', async () => {
+  await question(root);
+  files({ reply: '', node_proposals: [create('甲')] });
+  const DAY = 86_400_000;
+  expect((await syncMindmap(ROUND - DAY)).no_new_threads).toBe(true);
+  expect((await syncMindmap(ROUND + DAY)).results).toMatchObject([{ counts: { create: 1 } }]);
+  expect((await syncMindmap(ROUND + DAY)).no_new_threads).toBe(true);
+
+  const [step] = listModelSteps(root.mindmap_id);
+  const undone = takeBack(step!);
+  expect(listOutline(root.mindmap_id)).toHaveLength(1);
+  takeBack(undone);
+  expect((await syncMindmap(ROUND + DAY)).no_new_threads).toBe(true);
+  takeBack(step!);
+  expect((await syncMindmap(ROUND + DAY)).results).toMatchObject([{ counts: { create: 1 } }]);
+});
+
+it('files the latest talks of many, and tells what had no room', async () => {
+  const long = '字'.repeat(20_000);
+  const nodes = ['甲', '乙'].map((title) => engine.node({ title, parent_id: root.id }));
+  files({ reply: '', node_proposals: [] });
+  for (const node of nodes) {
+    await question(node, '为什么？'.repeat(15_000));
+    await ask({
+      node_id: node.id,
+      round_id: ROUND,
+      question: '这份呢？',
+      materials: [{ title: '一', text: long }],
+    });
+    await ask({
+      node_id: node.id,
+      round_id: ROUND,
+      question: '那份呢？',
+      materials: [{ title: '二', text: `${long.slice(1)}。` }],
+    });
+  }
+  expect((await syncMindmap(ROUND)).results).toMatchObject([{ filed: true, waiting: 1, left_out: ['二'] }]);
+  expect((await syncMindmap(ROUND)).results).toMatchObject([{ filed: true, waiting: 0 }]);
+  expect(filings().map((prompt) => JSON.parse(prompt.split('\n')[0]!).chat_threads.length)).toEqual([1, 1]);
 });

@@ -20,6 +20,7 @@ import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../maps/no
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { renderDisclosedMap } from '../maps/outline.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { asText } from '../shared/looseValues.ts';
 import type { NodeChange } from '../shared/records/learning.ts';
 import type { MindmapNode, OutlineNode } from '../shared/records/mindmap.ts';
@@ -30,6 +31,7 @@ import { nodeNotes } from './questionSubject.ts';
 import { isBeingFiled, whileFiling } from './threads.ts';
 
 const ROUNDS_PER_MAP = 4;
+const TALKS_MAX_CHARS = 100_000;
 /** Of one request for more of the map. */
 const MOST_REFERENCES = 15;
 const NO_MAP = '这个复习对象没有挂在可更新的思维导图上';
@@ -42,6 +44,9 @@ interface Talk extends SubjectIds {
   /** The node that the model reads with it. */
   node: MindmapNode | null;
   threadIds: number[];
+  lastSaid: number;
+  /** The titles of materials for which there is no room. */
+  leftOut: string[];
   /** As the model reads it. */
   payload: object;
 }
@@ -55,11 +60,19 @@ export async function syncMindmap(roundId: number): Promise<ReviewSync> {
   const homeless = talks.filter(({ mindmapId }) => mindmapId === null);
   const mindmapIds = new Set(talks.flatMap(({ mindmapId }) => mindmapId ?? []));
   return whileFiling(threadsOf(talks), async () => {
+    const failures: unknown[] = [];
     const results: SyncResult[] = [];
     for (const id of mindmapIds) {
       const own = talks.filter(({ mindmapId }) => mindmapId === id);
-      results.push(await fileIntoMap(id, own));
+      results.push(
+        await fileIntoMap(id, own).catch((error) => {
+          failures.push(error);
+          return { ...untouched(id), failure: errorMessage(error) };
+        }),
+      );
     }
+    // What was done for one map is told, whatever has become of the others.
+    if (failures.length > 0 && failures.length === results.length) throw failures[0];
     markThreadsFiled(threadsOf(homeless));
     const skipped = homeless.map(({ card_id, node_id }) => ({ card_id, node_id, reason: NO_MAP }));
     return { results, skipped, no_new_threads: false };
@@ -82,7 +95,9 @@ function toTalk(messages: readonly ReviewMessage[]): Talk {
   const { card_id, node_id } = first;
   const { subject, nodeId, node, mindmapId } = card_id ? cardSubject(card_id, first) : nodeSubject(first);
   const threadIds = [...new Set(messages.map(({ session_id }) => session_id!))];
-  const materials = clipMaterials(readMaterialsOf(threadIds));
+  const handedIn = readMaterialsOf(threadIds);
+  const materials = clipMaterials(handedIn);
+  const sent = new Set(materials.map(({ text }) => text));
   const payload = {
     subject_kind: card_id ? 'card' : 'node',
     [card_id ? 'card' : 'node']: subject,
@@ -91,7 +106,17 @@ function toTalk(messages: readonly ReviewMessage[]): Talk {
   };
   // A class remembers its map also when that is gone.
   const isThere = mindmapId !== null && getMindmap(mindmapId) !== null;
-  return { card_id, node_id, nodeId, node, mindmapId: isThere ? mindmapId : null, threadIds, payload };
+  return {
+    card_id,
+    node_id,
+    nodeId,
+    node,
+    mindmapId: isThere ? mindmapId : null,
+    threadIds,
+    lastSaid: messages.at(-1)!.created_at,
+    leftOut: handedIn.flatMap(({ title, text }) => (sent.has(text) ? [] : title)),
+    payload,
+  };
 }
 
 /** Of a card that is gone, the message still knows the question. */
@@ -120,20 +145,46 @@ function nodeSubject({ node_id, node_title, mindmap_id }: ReviewMessage) {
   return { subject, nodeId: id, node, mindmapId: node.mindmap_id };
 }
 
-async function fileIntoMap(mindmapId: number, talks: readonly Talk[]): Promise<SyncResult> {
+async function fileIntoMap(mindmapId: number, all: readonly Talk[]): Promise<SyncResult> {
+  const talks = latestTalks(all);
   const { reply, proposals, known, isDecided } = await askForProposals(mindmapId, talks);
   const changes = isDecided
     ? fileWords(mindmapId, proposals, known, { threads: threadsOf(talks), isFiled: true }).changes
     : [];
   const count = (type: SyncChange['type']) => changes.filter((change) => change.type === type).length;
   return {
-    mindmap_id: mindmapId,
-    mindmap_title: getMindmap(mindmapId)?.title || `导图 #${mindmapId}`,
+    ...untouched(mindmapId),
     reply,
     counts: { create: count('create'), update: count('update'), move: count('move') },
     changes: firstOfEachNode(changes),
     filed: isDecided,
+    waiting: all.length - talks.length,
+    left_out: talks.flatMap(({ leftOut }) => leftOut),
   };
+}
+
+const untouched = (mindmapId: number): SyncResult => ({
+  mindmap_id: mindmapId,
+  mindmap_title: getMindmap(mindmapId)?.title || `导图 #${mindmapId}`,
+  reply: '',
+  counts: { create: 0, update: 0, move: 0 },
+  changes: [],
+  filed: false,
+  failure: '',
+  waiting: 0,
+  left_out: [],
+});
+
+/** As many as one request holds: whoever has asked for months and never filed has more. */
+function latestTalks(talks: readonly Talk[]): Talk[] {
+  let chars = 0;
+  const latest = talks
+    .toSorted((a, b) => b.lastSaid - a.lastSaid)
+    .filter(({ payload }, index) => {
+      chars += JSON.stringify(payload).length;
+      return index === 0 || chars <= TALKS_MAX_CHARS;
+    });
+  return talks.filter((talk) => latest.includes(talk));
 }
 
 function firstOfEachNode(changes: readonly NodeChange[]): SyncChange[] {

@@ -2,27 +2,22 @@
 import { parseDocument } from '../kb/parse/parseDocument.ts';
 import { cutText } from '../shared/cutText.ts';
 import { trimmedText } from '../shared/looseValues.ts';
+import { findRoom, MATERIAL_MAX_CHARS } from '../shared/materialRoom.ts';
 import type { ReviewMaterial } from '../shared/records/reviewQuestion.ts';
-
-const MATERIAL_MAX_CHARS = 20_000;
-const MATERIALS_MAX_TOTAL_CHARS = 30_000;
 
 /** Put before the name of what a browser uploads. */
 const UPLOAD_STAMP = /^\d{13}-[0-9a-f]{8}-/;
 
-/** One that doesn't fit any more is left out; a shorter one after it may still fit. */
+/** What doesn't fit any more is left out. */
 export function clipMaterials(materials: readonly Partial<ReviewMaterial>[]): ReviewMaterial[] {
-  const clipped: ReviewMaterial[] = [];
-  let total = 0;
-  for (const material of materials) {
+  const texts = materials.flatMap((material): ReviewMaterial[] => {
     const text = cutText(trimmedText(material?.text), MATERIAL_MAX_CHARS);
-    if (!text || total + text.length > MATERIALS_MAX_TOTAL_CHARS) continue;
-    total += text.length;
-    const kind = material.kind === 'file' ? 'file' : 'pasted';
-    const title = trimmedText(material.title) || (kind === 'file' ? '上传的文档' : '粘贴的文本');
-    clipped.push({ kind, title, text });
-  }
-  return clipped;
+    const kind = material?.kind === 'file' ? 'file' : 'pasted';
+    const title = trimmedText(material?.title) || (kind === 'file' ? '上传的文档' : '粘贴的文本');
+    return text ? [{ kind, title, text }] : [];
+  });
+  const hasRoom = findRoom(texts.map(({ text }) => text.length));
+  return texts.filter((_, index) => hasRoom[index]);
 }
 
 /** Stored only with the question that brings it. */

@@ -15,6 +15,8 @@ export interface SubjectIds {
 }
 
 const IS_SUBJECT = 'card_id IS @card_id AND node_id IS @node_id';
+/** What an earlier round has left unfiled belongs to this one. */
+const IN_ROUND = '(s.round_id = @round_id OR s.round_id < @round_id AND s.synced_at IS NULL)';
 
 /** The questions on one subject in one round of review, until they are filed into the map. */
 export interface ReviewThread extends SubjectIds {
@@ -24,13 +26,13 @@ export interface ReviewThread extends SubjectIds {
 }
 
 /** Threads that were not filed yet, the newest first. */
-export function listOpenThreads(subject: SubjectIds, roundId: number): ReviewThread[] {
+export function listOpenThreads(subject: SubjectIds, round_id: number): ReviewThread[] {
   return getDatabase()
     .prepare(
       `SELECT id, card_id, node_id, round_id, agent_id FROM review_sessions
-       WHERE ${IS_SUBJECT} AND round_id = @roundId AND synced_at IS NULL ORDER BY id DESC`,
+       s WHERE ${IS_SUBJECT} AND ${IN_ROUND} AND synced_at IS NULL ORDER BY id DESC`,
     )
-    .all({ ...subject, roundId }) as ReviewThread[];
+    .all({ ...subject, round_id }) as ReviewThread[];
 }
 
 export function insertThread(
@@ -117,7 +119,7 @@ export function listReviewMessages(
 ): ReviewMessage[] {
   const conditions = [
     'TRUE',
-    round_id && 's.round_id = @round_id',
+    round_id && IN_ROUND,
     card_id && 'm.card_id = @card_id',
     node_id && 'm.node_id = @node_id',
     unfiledOnly && 's.id IS NOT NULL AND s.synced_at IS NULL',
@@ -165,16 +167,16 @@ function materialsByMessage(messages: readonly ReviewMessage[]): Map<number, Mat
 /** Of a subject in a round. An id that is missing matches nothing. */
 export function listMaterials(
   { card_id = null, node_id = null }: Partial<SubjectIds>,
-  roundId: number,
+  round_id: number,
 ): StoredMaterial[] {
   const rows = getDatabase()
     .prepare(
       `SELECT m.id, m.session_id, m.card_id, m.node_id, m.message_id, m.kind, m.title, m.chars, m.created_at,
          s.synced_at IS NOT NULL AS filed
        FROM review_materials m JOIN review_sessions s ON s.id = m.session_id
-       WHERE s.round_id = @roundId AND (m.card_id = @card_id OR m.node_id = @node_id) ORDER BY m.id`,
+       WHERE ${IN_ROUND} AND (m.card_id = @card_id OR m.node_id = @node_id) ORDER BY m.id`,
     )
-    .all({ card_id, node_id, roundId }) as (Omit<StoredMaterial, 'filed'> & { filed: number })[];
+    .all({ card_id, node_id, round_id }) as (Omit<StoredMaterial, 'filed'> & { filed: number })[];
   return rows.map((row) => ({ ...row, filed: row.filed === 1 }));
 }
 

@@ -64,7 +64,7 @@ export const REVIEW_TABLES = {
       id: ID,
       card_id: 'INTEGER REFERENCES flashcards(id) ON DELETE CASCADE',
       node_id: 'INTEGER REFERENCES nodes(id) ON DELETE CASCADE',
-      // The time the review was opened, in milliseconds.
+      // The beginning of the day, in milliseconds; once it was the time at which the review was opened.
       round_id: 'INTEGER NOT NULL',
       course_id: 'INTEGER',
       segment_id: 'INTEGER',

@@ -1,4 +1,5 @@
 import { createSignal, For, Match, Show, Switch } from 'solid-js';
+import { findRoom, MATERIAL_MAX_CHARS } from '../../shared/materialRoom.ts';
 import type { ReviewMaterial } from '../../shared/records/reviewQuestion.ts';
 import { createActions } from '../ui/actions.ts';
 import { Chip } from '../ui/Chip.tsx';
@@ -23,6 +24,7 @@ export function QuestionMaterials(props: { questions: Questions; isAdding: boole
     setPasting(false);
     setTitle('');
     setText('');
+    changes.clearError();
   };
   const paste = () =>
     changes.run(
@@ -62,6 +64,12 @@ export function QuestionMaterials(props: { questions: Questions; isAdding: boole
       () => '这份材料没撤掉，请重试',
     );
 
+  /** New ones first: so the host takes them. */
+  const carried = () => [
+    ...pending().map(({ title, text }) => ({ title, chars: text.length })),
+    ...attached(),
+  ];
+
   return (
     <>
       <Show when={pending().length + attached().length > 0}>
@@ -85,6 +93,7 @@ export function QuestionMaterials(props: { questions: Questions; isAdding: boole
             )}
           </For>
         </div>
+        <Show when={roomNote(carried())}>{(note) => <p class="question-hint">{note()}</p>}</Show>
       </Show>
       <Show when={props.isAdding}>
         <Switch
@@ -132,6 +141,20 @@ export function QuestionMaterials(props: { questions: Questions; isAdding: boole
       <ErrorLine text={reading.error || changes.error} />
     </>
   );
+}
+
+/** Tells which texts a question carries only in part, or not at all. */
+export function roomNote(materials: readonly { title: string; chars: number }[]): string {
+  const hasRoom = findRoom(materials.map(({ chars }) => chars));
+  const leftOut = materials.filter((_, index) => !hasRoom[index]);
+  const cut = materials.filter(({ chars }, index) => hasRoom[index] && chars >= MATERIAL_MAX_CHARS);
+  const titles = (some: typeof leftOut) => some.map(({ title }) => `「${title}」`).join('');
+  return [
+    cut.length > 0 && `${titles(cut)}只带前 2 万字。`,
+    leftOut.length > 0 && `材料合计最多带 3 万字，这一问带不上${titles(leftOut)}。`,
+  ]
+    .filter(Boolean)
+    .join('');
 }
 
 export function materialLabel(title: string, chars: number): string {

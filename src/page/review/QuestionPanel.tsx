@@ -32,7 +32,7 @@ interface QuestionPanelProps {
   /** Null when nothing is being reviewed. */
   subject: ReviewSubject | null;
   /** When the review was opened, in milliseconds. */
-  roundId: number;
+  openedAt: number;
   /** How many pixels of its edge the open panel takes from the map. */
   onInsetChange: (inset: number) => void;
 }
@@ -59,7 +59,7 @@ export function QuestionPanel(props: QuestionPanelProps) {
 }
 
 function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
-  const questions = createQuestions(() => props.subject, props.roundId);
+  const questions = createQuestions(() => props.subject);
   const { thread, draft, setDraft, asking, syncing, report } = questions;
   const [isAdding, setAdding] = createSignal(false);
   let box: HTMLTextAreaElement | undefined;
@@ -69,9 +69,9 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
   /** On a phone the review lies behind this panel. */
   const first = () => `先${isNarrow() ? '' : '在右边'}复习到一个知识点或一张卡`;
 
-  /** What was said about a card in earlier rounds gives its answer away. */
+  /** What was said about a card in earlier reviews gives its answer away. */
   const isHeldBack = ({ created_at }: ReviewMessage) =>
-    kind() === 'card' && props.subject?.chosen === undefined && created_at * 1000 < props.roundId;
+    kind() === 'card' && props.subject?.chosen === undefined && created_at * 1000 < props.openedAt;
 
   createEffect(on([questions.ids, () => props.isOpen], voice.finish));
 

@@ -39,7 +39,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   const recall = useRecall(scope);
   // No key may delete what is being learned.
   const canvasScope = { ...scope, recall, edits: { ...scope.edits, deleteSelected: async () => {} } };
-  const roundId = Date.now();
+  const openedAt = Date.now();
   const isNarrow = useNarrowScreen();
   const [mode, setMode] = createSignal<Mode>(props.node ? 'card' : 'node');
   const [collapsed, setCollapsed] = createSignal(false);
@@ -145,7 +145,7 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
         </div>
       </Show>
       <SyncNavigator of={synced} />
-      <QuestionPanel scope={scope} subject={subject()} roundId={roundId} onInsetChange={setLeftInset} />
+      <QuestionPanel scope={scope} subject={subject()} openedAt={openedAt} onInsetChange={setLeftInset} />
       {/* The name of the tab above it is long. */}
       <RecallPanel ws={scope} tabPlace={1.3} onInsetChange={setLeftInset} />
       <SidePanel

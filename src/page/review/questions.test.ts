@@ -9,6 +9,7 @@ let map: TestMap;
 let questions: Questions;
 let review: (title: 'A' | 'B') => void;
 let leave: () => void;
+let openAgain: () => void;
 beforeEach(async () => {
   model = await startModelProvider();
   map = await openTestMap();
@@ -19,12 +20,14 @@ beforeEach(async () => {
     title,
     mindmapId: map.mindmap.id,
   });
-  createRoot((dispose) => {
-    const [subject, setSubject] = createSignal(subjectOf('A'));
-    leave = dispose;
-    review = (title) => setSubject(subjectOf(title));
-    questions = createQuestions(subject, 1_735_000_000_000);
-  });
+  openAgain = () =>
+    createRoot((dispose) => {
+      const [subject, setSubject] = createSignal(subjectOf('A'));
+      leave = dispose;
+      review = (title) => setSubject(subjectOf(title));
+      questions = createQuestions(subject);
+    });
+  openAgain();
 });
 afterEach(async () => {
   leave();
@@ -73,6 +76,8 @@ it('tells the page which nodes the answers have changed', async () => {
       : { answer: '因为有光。' };
   questions.setPending([text]);
   await ask('为什么？');
+  leave();
+  openAgain();
   const synced = vi.fn();
   window.addEventListener('mindmap-synced', synced, { once: true });
   await questions.sync();

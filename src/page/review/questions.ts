@@ -1,5 +1,6 @@
 /** What the learner asks about the card or the node in front of him, and the filing of all answers into the maps. */
 import { createEffect, createMemo, createSignal, on } from 'solid-js';
+import { dayStart } from '../../shared/days.ts';
 import type { ReviewMaterial } from '../../shared/records/reviewQuestion.ts';
 import { preferredAgentId } from '../panel/agents.ts';
 import { createActions } from '../ui/actions.ts';
@@ -22,7 +23,10 @@ const NOTHING_ASKED = '这一轮还没问过问题：先在下方提问，再回
 /** The host's reason goes along: without a model no second try helps. */
 const because = (what: string) => (reason: string) => (reason ? `${what}：${reason}` : what);
 
-export function createQuestions(subject: () => ReviewSubject | null, round_id: number) {
+/** One a day, on all devices. What is still unfiled at midnight goes into the next. */
+const roundOfToday = () => ({ round_id: dayStart(new Date()).getTime() });
+
+export function createQuestions(subject: () => ReviewSubject | null) {
   const ids = createMemo(
     () => {
       const { kind, id } = subject() ?? {};
@@ -34,10 +38,10 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
     { equals: (a, b) => a?.card_id === b?.card_id && a?.node_id === b?.node_id },
   );
   const thread = createHostData('review messages', (of) => desktopAPI.review.messages(of), { of: ids });
-  const round = createHostData('questions of the round', () => desktopAPI.review.messages({ round_id }));
+  const round = createHostData('questions of the round', () => desktopAPI.review.messages(roundOfToday()));
   const materials = createHostData(
     'review materials',
-    (of) => desktopAPI.review.listMaterials({ ...of, round_id }),
+    (of) => desktopAPI.review.listMaterials({ ...of, ...roundOfToday() }),
     { of: ids },
   );
   const draft = createMemo(() => draftOf(`review/${JSON.stringify(ids())}`));
@@ -69,7 +73,14 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
         setAsked({ of, question });
         write('');
         try {
-          await desktopAPI.review.ask({ ...of, question, chosen, round_id, agent_id, materials: [...sent] });
+          await desktopAPI.review.ask({
+            ...of,
+            ...roundOfToday(),
+            question,
+            chosen,
+            agent_id,
+            materials: [...sent],
+          });
           await thread.reload();
         } catch (cause) {
           write(text() || question);
@@ -85,13 +96,14 @@ export function createQuestions(subject: () => ReviewSubject | null, round_id: n
 
   async function sync(): Promise<void> {
     if (syncing.busy) return;
-    const wasAsked = (round()?.length ?? 0) > 0;
-    setReport({ note: wasAsked ? '' : NOTHING_ASKED, reply: '' });
-    if (!wasAsked) return;
+    setReport({ note: '', reply: '' });
     await syncing.run(
       'file the answers into the maps',
       async () => {
-        const result = await desktopAPI.review.sync({ round_id });
+        // The questions may come from another device.
+        const asked = await desktopAPI.review.messages(roundOfToday());
+        if (asked.length === 0) return setReport({ note: NOTHING_ASKED, reply: '' });
+        const result = await desktopAPI.review.sync(roundOfToday());
         setReport(syncReport(result, subject()?.mindmapId ?? null));
         for (const { mindmap_id, mindmap_title, changes } of result.results) {
           const detail: MindmapSynced = { mindmap_id, mindmap_title, changes };

@@ -10,8 +10,7 @@ function syncNote({ results, skipped, no_new_threads }: ReviewSync, shownMapId: 
   if (no_new_threads) return '本轮的答疑刚刚已经整理过了，继续提问后再整理。';
   if (results.length === 0) return '没有可更新的思维导图（这些提问的对象都还没挂在思维导图上）';
   const changed = results.filter(({ changes }) => changes.length > 0);
-  const open = results.filter(({ filed }) => !filed);
-  const left = open.length > 0 ? `${titles(open)}还没看完，这次没有改动；再点一次接着整理。` : '';
+  const left = results.map(leftOver).join('');
   if (changed.length === 0) {
     const checked = results.filter(({ filed }) => filed);
     const done =
@@ -24,6 +23,20 @@ function syncNote({ results, skipped, no_new_threads }: ReviewSync, shownMapId: 
     : '这些更新落在别的思维导图上，翻到对应的复习对象时导图会高亮这些节点。';
   const passedOver = skipped.length > 0 ? `（${skipped.length} 个提问对象还没挂在导图上，这次没整理）` : '';
   return `🗺 思维导图已更新：${maps}。${place}${passedOver}${left}`;
+}
+
+/** What of a map waits for the next time, and what the model has not seen. */
+function leftOver(result: SyncResult): string {
+  const { filed, failure, waiting, left_out } = result;
+  const map = titles([result]);
+  if (failure) return `${map}还没整理成，再点一次接着整理。原因：${failure}`;
+  if (!filed) return `${map}还没看完，这次没有改动；再点一次接着整理。`;
+  return [
+    waiting > 0 && `${map}还有 ${waiting} 个提问对象的聊天没放进这一次，再点一次接着整理。`,
+    left_out.length > 0 && `材料太多，AI 没有参照${left_out.map((title) => `「${title}」`).join('')}。`,
+  ]
+    .filter(Boolean)
+    .join('');
 }
 
 const titles = (results: readonly SyncResult[]) =>

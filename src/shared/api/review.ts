@@ -7,7 +7,7 @@ interface ReviewSubject {
   node_id?: number | null;
 }
 
-/** `round_id` is the time at which the learner has opened the review, in milliseconds. */
+/** `round_id` is the beginning of the day, in milliseconds. What earlier rounds have left unfiled counts as well. */
 interface ReviewRound {
   round_id: number;
 }

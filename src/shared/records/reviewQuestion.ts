@@ -65,6 +65,12 @@ export interface SyncResult {
   changes: SyncChange[];
   /** False when the model came to no decision: the talks about this map wait for the next time. */
   filed: boolean;
+  /** Why nothing was filed into this map, else empty. */
+  failure: string;
+  /** Subjects whose talks wait for the next time, since there are too many for one. */
+  waiting: number;
+  /** Materials that found no room beside the talks. */
+  left_out: string[];
 }
 
 /** What has become of the questions of a round. */
