@@ -8,7 +8,7 @@ export const EDITOR_ANSWERS: Answer[] = [
   { fits: /^# 输入\n+主题：/, answer: () => ({ nodes: PHOTOSYNTHESIS_MAP }) },
   { fits: /^## 十、输入信息/, answer: () => ({ nodes: EXPANSION }) },
   { fits: /^## 输入信息/, answer: () => ({ slides: LECTURE }) },
-  { fits: /^# 本次答疑的输入/, answer: () => ({ slides: ANSWER }) },
+  { fits: /^# 本次答疑的输入/, answer: () => ({ title: '暗反应对光反应的依赖', slides: ANSWER }) },
   {
     fits: /^# 输入材料/,
     answer: (prompt) => ({

@@ -12,7 +12,12 @@ import {
   buildGeneratePrompt,
   buildSourceMapPrompt,
 } from './prompts/editor/messages.ts';
-import { CORRECT_DECK_SCHEMA, ENRICH_DECK_SCHEMA, MINDMAP_JSON_SCHEMA } from './prompts/editor/schemas.ts';
+import {
+  ASK_DECK_SCHEMA,
+  CORRECT_DECK_SCHEMA,
+  ENRICH_DECK_SCHEMA,
+  MINDMAP_JSON_SCHEMA,
+} from './prompts/editor/schemas.ts';
 import type { JsonSchema } from './structuredReply.ts';
 
 interface EditorMaterial {
@@ -43,10 +48,7 @@ const EDITOR_TASKS: Record<
     messages: ({ title, ragContext }) => buildGeneratePrompt(title, ragContext),
   },
   expand: { schema: MINDMAP_JSON_SCHEMA, messages: fromNode(buildExpandPrompt) },
-  enrich: {
-    schema: ENRICH_DECK_SCHEMA,
-    messages: (material) => fromNode(material.isQuestion ? buildAskPrompt : buildEnrichPrompt)(material),
-  },
+  enrich: { schema: ENRICH_DECK_SCHEMA, messages: fromNode(buildEnrichPrompt) },
   correct: { schema: CORRECT_DECK_SCHEMA, messages: fromNode(buildCorrectPrompt) },
   source_map: {
     schema: MINDMAP_JSON_SCHEMA,
@@ -54,13 +56,16 @@ const EDITOR_TASKS: Record<
   },
 };
 
+/** In place of "enrich", where the node is a question. */
+const ANSWER: typeof EDITOR_TASKS.enrich = { schema: ASK_DECK_SCHEMA, messages: fromNode(buildAskPrompt) };
+
 export function callEditorModel(
   taskType: EditorTaskType,
   material: EditorMaterial,
   provider: AiProvider,
   taskId: number,
 ): Promise<unknown> {
-  const task = EDITOR_TASKS[taskType];
+  const task = taskType === 'enrich' && material.isQuestion ? ANSWER : EDITOR_TASKS[taskType];
   if (!task) throw new Error(`Unknown task type: ${taskType}`);
   log.info(`[AIService] Executing ${taskType} with model ${provider.model_id}`);
   const { model_id: model, max_tokens, temperature } = provider;

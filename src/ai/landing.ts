@@ -37,7 +37,7 @@ export function landResult(
     case 'correct':
       return writeTexts(node_id, result, ['title', 'content', 'description']);
     default:
-      return writeTexts(node_id, result, ['description']);
+      return writeTexts(node_id, result, ['title', 'description']);
   }
 }
 

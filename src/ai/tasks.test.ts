@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getLogsByTaskId } from '../db/callLog.ts';
 import { getDatabase } from '../db/index.ts';
-import { getNode } from '../db/maps/mindmaps.ts';
+import { getNode, updateNode } from '../db/maps/mindmaps.ts';
 import { getTaskById, getTasks, updateTask } from '../db/tasks.ts';
 import { parseDeck } from '../shared/deck.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
@@ -70,6 +70,25 @@ test('what was typed names the topic where no node has a title', async () => {
   expect(generate).toMatch(/^# 输入\n\n主题：光合作用\n/);
   expect(ask).toMatch(/^# 本次答疑的输入\n[\s\S]*\n为什么？\n/);
   expect(ask).not.toContain('补充要求');
+});
+
+test('the first answer to a question gives its card a title, unless somebody has done so', async () => {
+  const ask = { title: '时间复杂度', slides: [{ title: '页', body: '正文', steps: [{ say: '讲。' }] }] };
+  const question = engine.node({ title: 'O(n) 到底是什么意思？', from_question: true });
+  const again = (title: string, rename?: string) => {
+    engine.model.answer = () => {
+      if (rename) updateNode({ id: question.id, title: rename });
+      return { ...ask, title };
+    };
+    return run('ok', { task_type: 'enrich', node_id: question.id });
+  };
+  await again('时间复杂度');
+  expect(getNode(question.id)!.title).toBe('时间复杂度');
+  await again('别的');
+  expect(getNode(question.id)!.title).toBe('时间复杂度');
+  updateNode({ id: question.id, description: '' });
+  await again('别的', '大 O');
+  expect(getNode(question.id)!.title).toBe('大 O');
 });
 
 const LECTURE = deck({ title: '旧讲稿', body: '原来的内容' });

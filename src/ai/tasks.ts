@@ -162,11 +162,15 @@ async function runEditorTask(task: Task, provider: AiProvider, signal: AbortSign
     task.id,
   );
   failIfStopped(signal);
-  const storedDeck = (node && getStoredNode(node.id)?.description) ?? '';
+  const latest = node && getStoredNode(node.id);
+  const storedDeck = latest?.description ?? '';
   const result = await finishEditorAnswer(taskType, answer, storedDeck, { provider, taskId: task.id });
   // Checks and repairs of diagrams can take minutes.
   failIfStopped(signal);
-  return result;
+  if (taskType !== 'enrich') return result;
+  // The first answer names a question by what it is about, unless somebody has given it a name meanwhile.
+  const isNamed = node?.from_question !== 1 || storedDeck !== '' || latest?.title !== node.title;
+  return isNamed ? { ...result, title: undefined } : result;
 }
 
 function failIfStopped(signal: AbortSignal): void {

@@ -5,6 +5,7 @@ import { buildSystemPrompt, renderUserTurn } from '../../promptRegistry/render.t
 import { schemaText } from '../../structuredReply.ts';
 import './specs.ts';
 import {
+  ASK_DECK_SCHEMA,
   CORRECT_DECK_SCHEMA,
   DECK_FROM_ARTICLE_SCHEMA,
   ENRICH_DECK_SCHEMA,
@@ -17,6 +18,7 @@ const SOURCE_MAX_CHARS = 50_000;
 
 const MINDMAP_JSON_SCHEMA_TEXT = schemaText(MINDMAP_JSON_SCHEMA);
 const ENRICH_DECK_SCHEMA_TEXT = schemaText(ENRICH_DECK_SCHEMA);
+const ASK_DECK_SCHEMA_TEXT = schemaText(ASK_DECK_SCHEMA);
 const CORRECT_DECK_SCHEMA_TEXT = schemaText(CORRECT_DECK_SCHEMA);
 const DECK_FROM_ARTICLE_SCHEMA_TEXT = schemaText(DECK_FROM_ARTICLE_SCHEMA);
 const SLIDE_ANIMATION_SCHEMA_TEXT = schemaText(SLIDE_ANIMATION_SCHEMA);
@@ -53,7 +55,7 @@ export function buildAskPrompt(
     question,
     quote: quote?.trim() ?? null,
     ...optionalValues(context, ragContext, instruction),
-    result_schema: ENRICH_DECK_SCHEMA_TEXT,
+    result_schema: ASK_DECK_SCHEMA_TEXT,
   });
 }
 

@@ -134,6 +134,19 @@ export const ENRICH_DECK_SCHEMA = {
   required: ['slides'],
 };
 
+export const ASK_DECK_SCHEMA = {
+  type: 'object',
+  description: '对这个问题的回答：节点的标题和演示文稿。',
+  properties: {
+    title: {
+      type: 'string',
+      description: '节点在画布上的标题：这份回答讲清的那项知识，写成简短的名词短语，不照抄学习者的问句。',
+    },
+    slides: DECK_SLIDES_SCHEMA,
+  },
+  required: ['title', 'slides'],
+};
+
 export const CORRECT_DECK_SCHEMA = {
   type: 'object',
   description: '改正后的一个节点：标题、画布上的一句话摘要和演示文稿。',
