@@ -109,7 +109,12 @@ it('passes over a question whose map is gone', async () => {
   const { id: mindmap_id } = createMindmap({ title: '旧图' });
   const place = { current_lesson_id: null, current_segment_id: null, agent_id: null };
   const { id: session_id } = insertSession({ course_id: 1, mindmap_id, ...place });
-  const card = { front: '氧气来自水', back: '同位素', correct_answer: '对', question_type: 'true_false' };
+  const card = {
+    front: '氧气来自水',
+    back: '同位素',
+    correct_answer: '对',
+    question_type: 'true_false',
+  } as const;
   const { id: card_id } = insertFlashcard({ ...card, session_id });
   await ask({ card_id, round_id: ROUND, question: '为什么？' });
   deleteMindmap(mindmap_id);

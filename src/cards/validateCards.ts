@@ -6,8 +6,10 @@ import { resolveNodeRef } from '../maps/nodeRefs.ts';
 import { log } from '../shared/log.ts';
 import { textOrNumber } from '../shared/looseValues.ts';
 import { renderMathAsText } from '../shared/mathText.ts';
-import type { QuestionType } from '../shared/records/flashcard.ts';
+import { isQuestionType, QUESTION_TYPES, type QuestionType } from '../shared/questionTypes.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
+
+const KINDS = Object.keys(QUESTION_TYPES) as QuestionType[];
 
 export type CandidateNode = Pick<MindmapNode, 'id' | 'title'>;
 export type ProposedCard = ReplyOf<typeof FLASHCARD_ITEM_SCHEMA>;
@@ -16,9 +18,9 @@ export interface GeneratedCard {
   front: string;
   back: string;
   questionType: QuestionType;
-  /** Empty for a statement to be judged. */
+  /** Empty for a kind of question whose choices are always the same. */
   options: string[];
-  /** One of the options, or 对 or 错. */
+  /** One of the options, or of the choices of its kind. */
   correctAnswer: string;
   /** Null when the model named none of the candidates. */
   nodeId: number | null;
@@ -51,7 +53,7 @@ function readCard(item: ProposedCard, candidates: readonly CandidateNode[]): Rea
     front: shownText(item.front),
     back: shownText(item.back),
     questionType,
-    options: questionType === 'true_false' ? [] : options,
+    options: questionType && QUESTION_TYPES[questionType].choices ? [] : options,
     correctAnswer,
     nodeId: resolveNodeRef(item, candidates),
     // Only the learner decides that something need not be remembered.
@@ -63,20 +65,21 @@ function readCard(item: ProposedCard, candidates: readonly CandidateNode[]): Rea
 const shownText = (value: unknown) => renderMathAsText(textOrNumber(value));
 
 function questionTypeOf(named: unknown, options: string[], correctAnswer: string): QuestionType | null {
-  if (named === 'single_choice' || named === 'true_false') return named;
+  if (isQuestionType(named)) return named;
   if (options.length >= 2 && options.includes(correctAnswer)) return 'single_choice';
-  return isVerdict(correctAnswer) ? 'true_false' : null;
+  return KINDS.find((kind) => QUESTION_TYPES[kind].choices?.includes(correctAnswer)) ?? null;
 }
-
-const isVerdict = (answer: string) => answer === '对' || answer === '错';
 
 function faultOf({ front, back, questionType, options, correctAnswer }: ReadCard): string | null {
   const start = front.slice(0, 40);
   if (!front || !back) return '丢弃无效闪卡：front/back 为空';
   if (!questionType) return `丢弃无法作答的闪卡（非选择/判断题）：${start}`;
-  if (questionType === 'true_false') {
-    return isVerdict(correctAnswer) ? null : `丢弃判断题（correct_answer 非 对/错）：${start}`;
+  const { name, choices } = QUESTION_TYPES[questionType];
+  if (choices) {
+    return choices.includes(correctAnswer)
+      ? null
+      : `丢弃${name}（correct_answer 非 ${choices.join('/')}）：${start}`;
   }
   const isAnswerable = options.length >= 2 && options.includes(correctAnswer);
-  return isAnswerable ? null : `丢弃单选题（选项不足或答案不在选项中）：${start}`;
+  return isAnswerable ? null : `丢弃${name}（选项不足或答案不在选项中）：${start}`;
 }

@@ -6,6 +6,7 @@ import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import { asText } from '../shared/looseValues.ts';
+import { QUESTION_TYPES } from '../shared/questionTypes.ts';
 import type { QuizPick, QuizQuestion, SessionMessage } from '../shared/records/learning.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 
@@ -75,11 +76,11 @@ function buildTail({ paper }: ClassroomRecord): string {
 
 function renderPaper(questions: readonly QuizQuestion[]): string {
   const entries = questions.map(({ front, question_type, options }, index) => {
-    const choices =
-      question_type === 'single_choice' && options.length > 0
-        ? `选项：${options.map((option) => option.trim()).join(' ｜ ')}`
-        : '（判断题：这一题写 对 或 错）';
-    return `${index + 1}. ${front}\n   ${choices}`;
+    const { name, choices } = QUESTION_TYPES[question_type];
+    const answers = choices
+      ? `（${name}：这一题写 ${choices.join(' 或 ')}）`
+      : `选项：${options.map((option) => option.trim()).join(' ｜ ')}`;
+    return `${index + 1}. ${front}\n   ${answers}`;
   });
   return [`【这张卷子还没交，共 ${questions.length} 题】`, ...entries].join('\n');
 }
@@ -89,7 +90,7 @@ type PickedOption = ReplyTo<typeof preclassLearner>['quiz_picks'][number];
 /** A pick that isn't on the paper leaves its question unanswered. */
 function readPicks(picks: readonly PickedOption[], { paper }: ClassroomRecord): QuizPick[] {
   return (paper?.questions ?? []).map(({ card_id, question_type, options }, index) => {
-    const choices = ['', ...(question_type === 'true_false' ? ['对', '错'] : options)];
+    const choices = ['', ...(QUESTION_TYPES[question_type].choices ?? options)];
     const picked = picks
       .filter((pick) => Number(pick?.q) === index + 1)
       .flatMap(

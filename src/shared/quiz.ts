@@ -6,12 +6,11 @@ export function renderQuizTranscript(
   answers?: readonly QuizAnswer[],
 ): string {
   if (questions.length === 0) return '';
-  const lines = questions.map(({ card_id, front, question_type, options }, index) => {
+  const lines = questions.map(({ card_id, front, options }, index) => {
     const answer = answers?.find((each) => each.card_id === card_id);
-    const choices = question_type === 'single_choice' && options.length > 0;
     return [
       `${index + 1}. ${front}`,
-      choices && `   选项：${options.join(' ｜ ')}`,
+      options.length > 0 && `   选项：${options.join(' ｜ ')}`,
       `   作答：${verdict(answer)}`,
     ]
       .filter(Boolean)

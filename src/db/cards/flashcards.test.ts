@@ -66,7 +66,7 @@ test('editing a card leaves its schedule, its place in the deck and its origin',
     correct_answer: '',
     importance: 3,
   });
-  expect(updateFlashcard(99, { front: '', back: '', question_type: '' })).toBe(false);
+  expect(updateFlashcard(99, { front: '', back: '', question_type: 'true_false' })).toBe(false);
 });
 
 test('many cards are marked at once; ids that are none are passed over', () => {

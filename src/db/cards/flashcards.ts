@@ -1,4 +1,5 @@
 /** Flashcards and the marks by which a learner keeps them in review or out of it. */
+import type { QuestionType } from '../../shared/questionTypes.ts';
 import type { Flashcard } from '../../shared/records/flashcard.ts';
 import { getDatabase } from '../index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
@@ -17,7 +18,7 @@ interface CardContent {
   node_id?: number | null;
   front: string;
   back: string;
-  question_type: string;
+  question_type: QuestionType;
   options?: string[];
   correct_answer?: string;
   importance?: unknown;

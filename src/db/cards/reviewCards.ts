@@ -1,4 +1,5 @@
 /** Flashcards as they are reviewed: which are due, their schedules, and how many there are. */
+import { isQuestionType } from '../../shared/questionTypes.ts';
 import { MOST_LISTED_CARDS, type ReviewCard, type Schedule } from '../../shared/records/flashcard.ts';
 import { getDatabase } from '../index.ts';
 import { parseTextList } from '../storedJson.ts';
@@ -25,7 +26,7 @@ function readCards(rest: string, parameters: Record<string, unknown>): ReviewCar
   const rows = getDatabase().prepare(`${RECORDS} ${rest}`).all(parameters) as CardRow[];
   return rows.map((row) => ({
     ...row,
-    question_type: row.question_type === 'single_choice' ? 'single_choice' : 'true_false',
+    question_type: isQuestionType(row.question_type) ? row.question_type : 'true_false',
     options: parseTextList(row.options),
   }));
 }

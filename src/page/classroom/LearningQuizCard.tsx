@@ -1,5 +1,6 @@
 import './quizCard.css';
 import { createMemo, For, Show } from 'solid-js';
+import { QUESTION_TYPES } from '../../shared/questionTypes.ts';
 import type { QuizAnswer, QuizQuestion } from '../../shared/records/learning.ts';
 import { shuffledOptions } from './shuffledOptions.ts';
 
@@ -83,7 +84,7 @@ interface QuestionProps {
 function Question(props: QuestionProps) {
   const options = createMemo(() => {
     const { card_id, question_type, options } = props.question;
-    return question_type === 'true_false' ? ['对', '错'] : shuffledOptions(card_id, options);
+    return QUESTION_TYPES[question_type].choices ?? shuffledOptions(card_id, options);
   });
   const mark = () => {
     if (!props.answer) return '';
@@ -113,7 +114,10 @@ function Question(props: QuestionProps) {
           </button>
         </Show>
       </div>
-      <div class="quiz-options" classList={{ short: props.question.question_type === 'true_false' }}>
+      <div
+        class="quiz-options"
+        classList={{ short: QUESTION_TYPES[props.question.question_type].choices !== null }}
+      >
         <For each={options()}>
           {(option) => (
             <button

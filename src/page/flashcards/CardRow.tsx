@@ -1,5 +1,6 @@
 import ChevronDown from 'lucide-solid/icons/chevron-down';
 import { For, Show } from 'solid-js';
+import { QUESTION_TYPES } from '../../shared/questionTypes.ts';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
 import {
   cardSourceLabel,
@@ -8,7 +9,6 @@ import {
   formatDueIn,
   IMPORTANCE_LABELS,
   isOutOfReview,
-  questionTypeLabel,
 } from '../ui/cardLabels.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 
@@ -35,7 +35,7 @@ export function CardRow(props: CardRowProps) {
         <span class="card-row-text">
           <span class="card-row-front">{props.card.front}</span>
           <small>
-            <span>{questionTypeLabel(props.card)}</span>
+            <span>{QUESTION_TYPES[props.card.question_type].name}</span>
             <span>{cardStateLabel(props.card)}</span>
             <Show when={!props.card.collected}>
               <span class="badge muted">未收藏</span>

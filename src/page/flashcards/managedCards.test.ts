@@ -17,7 +17,7 @@ beforeEach(async () => {
   getDatabase().exec(
     `INSERT INTO learning_courses (kb_id, name, created_at, updated_at) VALUES (1, 'Biology', 1, 1), (2, '', 1, 1)`,
   );
-  const card = { question_type: 'true_false', back: '因为' };
+  const card = { question_type: 'true_false', back: '因为' } as const;
   insertFlashcard({ ...card, front: '水从哪里来？' });
   insertFlashcard({ ...card, front: '光反应', course_id: 1, collected: 1 });
   insertFlashcard({ ...card, front: '暗反应', course_id: 2, importance: 0 });

@@ -1,10 +1,11 @@
 import Trash from 'lucide-solid/icons/trash';
 import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
+import { QUESTION_TYPES } from '../../shared/questionTypes.ts';
 import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
 import { shuffledOptions } from '../classroom/shuffledOptions.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
-import { cardSourceLabel, GRADE_LABELS, IMPORTANCE_LABELS, questionTypeLabel } from '../ui/cardLabels.ts';
+import { cardSourceLabel, GRADE_LABELS, IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
 import { firstClick } from '../ui/firstClick.ts';
 import type { CardRound } from './cardRound.ts';
 
@@ -38,7 +39,7 @@ export function CardQuestion(props: CardProps) {
     <>
       <article ref={article} class="review-card">
         <p class="review-card-head">
-          <span class="badge">{questionTypeLabel(props.card)}</span>
+          <span class="badge">{QUESTION_TYPES[props.card.question_type].name}</span>
           <Source {...props} />
         </p>
         <p class="review-front">{props.card.front}</p>
@@ -72,7 +73,7 @@ function Options(props: CardProps) {
   const { round } = props;
   const options = createMemo(() => {
     const { id, question_type, options } = props.card;
-    return question_type === 'true_false' ? ['对', '错'] : shuffledOptions(id, options);
+    return QUESTION_TYPES[question_type].choices ?? shuffledOptions(id, options);
   });
   const markOf = (option: string) => {
     const answer = round.answer();

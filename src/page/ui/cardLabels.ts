@@ -77,8 +77,5 @@ export function cardStateLabel({
   return stability >= MASTERED_STABILITY ? '已掌握' : '已复习';
 }
 
-export const questionTypeLabel = ({ question_type }: Pick<ReviewCard, 'question_type'>) =>
-  question_type === 'true_false' ? '判断题' : '单选题';
-
 export const isOutOfReview = ({ importance, collected }: Pick<ReviewCard, 'importance' | 'collected'>) =>
   importance === 0 || !collected;

@@ -23,7 +23,13 @@ afterEach(() => engine.close());
 /** A node with a card that was answered well just now, and one that is out of review. */
 function strongNode(title: string, description = '长'.repeat(12_001)): number {
   const { id } = engine.node({ title, content: `${title}的摘要`, description });
-  const card = { node_id: id, front: '问', back: '答', question_type: 'true_false', correct_answer: '对' };
+  const card = {
+    node_id: id,
+    front: '问',
+    back: '答',
+    question_type: 'true_false',
+    correct_answer: '对',
+  } as const;
   grade(insertFlashcard({ ...card, collected: 1 }).id, 4);
   insertFlashcard({ ...card, importance: 0 });
   return id;

@@ -1,4 +1,4 @@
-export type QuestionType = 'single_choice' | 'true_false';
+import type { QuestionType } from '../questionTypes.ts';
 
 export interface Flashcard {
   id: number;
@@ -8,7 +8,7 @@ export interface Flashcard {
   segment_id: number | null;
   front: string;
   back: string;
-  question_type: string;
+  question_type: QuestionType;
   options: string[];
   correct_answer: string;
   created_at: string;
@@ -38,7 +38,6 @@ export interface Schedule {
 
 /** A card with its schedule and the names of where it comes from. */
 export interface ReviewCard extends Omit<Flashcard, 'created_at'>, Omit<Schedule, 'last_review'> {
-  question_type: QuestionType;
   /** Names are empty when there is no such thing. */
   lesson_title: string;
   segment_title: string;

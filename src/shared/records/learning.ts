@@ -1,5 +1,6 @@
 /** Courses, lessons, classes and what a teaching turn gives back. */
 import type { PlaybackSource } from '../playback/script.ts';
+import type { QuestionType } from '../questionTypes.ts';
 import type { MindmapEdge, MindmapNode } from './mindmap.ts';
 
 /** A knowledge base seen as something to be taught. */
@@ -118,7 +119,7 @@ export interface ScheduleProgress {
 export interface QuizQuestion {
   card_id: number;
   front: string;
-  question_type: 'single_choice' | 'true_false';
+  question_type: QuestionType;
   options: string[];
   node_id: number | null;
 }

@@ -1,4 +1,5 @@
 /** The four calls that make flashcards. All answer in one form. */
+import { QUESTION_TYPES } from '../../../shared/questionTypes.ts';
 import flashcardGapText from './flashcard_gap.md?raw';
 import { learningSpec } from './learningSpec.ts';
 import nodeQuizText from './node_quiz.md?raw';
@@ -20,7 +21,7 @@ export const FLASHCARD_ITEM_SCHEMA = {
       description: '这张卡所考的知识点：输入的节点清单里一个节点的 id，照抄，不自己编号。',
     },
     node_title: { type: 'string', description: '同一个节点的标题，照抄，备用；以 node_id 为准。' },
-    question_type: { type: 'string', enum: ['single_choice', 'true_false'] },
+    question_type: { type: 'string', enum: Object.keys(QUESTION_TYPES) },
     options: {
       type: 'array',
       description: '单选题的 3 到 4 个选项，包含正确的一项，顺序打乱；判断题是空数组。',
