@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { fakeProvider } from '../fakes/modelProvider.ts';
 import { type FakeSpeech, startSpeechServices } from '../fakes/speech.ts';
 import { serializeDeck } from '../src/shared/deck.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
@@ -34,7 +35,7 @@ const STEP_S = 2;
 beforeAll(async () => {
   speech = await startSpeechServices();
   host = await startHost({ env: { QUORVANTILE_DASHSCOPE_URL: speech.url } });
-  browser = await launchBrowser();
+  browser = await launchBrowser(['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream']);
 });
 afterAll(async () => {
   await browser?.close();
@@ -171,6 +172,23 @@ it('waits while the listener tries out a simulation', async () => {
   await page.getByTitle('继续讲解').waitFor();
   await page.waitForTimeout(3000);
   expect(await subtitle()).toBe('加一点光。');
+});
+
+it('falls silent while somebody dictates', async () => {
+  const description = serializeDeck([slide('光反应', ['叶绿体里的色素吸收阳光，'.repeat(8), '光反应'])]);
+  await host.invoke('db:updateNode', { id: card.id, description });
+  await host.invoke('settings:saveProvider', fakeProvider({ url: 'http://127.0.0.1:9' }));
+  await play();
+  const isHeard = () => page.locator('audio').evaluate(({ paused }: HTMLAudioElement) => !paused);
+  await eventually(async () => expect(await isHeard()).toBe(true));
+  await page.mouse.click(600, 400, { button: 'right' });
+  await page.getByRole('menuitem', { name: 'AI 纠错' }).click();
+  const microphone = page.getByLabel('说一句');
+  await microphone.click();
+  await page.getByTitle('说完这一句').waitFor();
+  expect(await isHeard()).toBe(false);
+  await microphone.click();
+  await eventually(async () => expect(await isHeard()).toBe(true));
 });
 
 it('leads the animation of a slide through the steps that are spoken', async () => {

@@ -257,13 +257,13 @@ describe('a lecture', () => {
     playback.toggleAutoPlay();
     await playback.playNode('1', 0);
     await pass(OPENING_MS);
-    expect(playback.waiting()).toBe(false);
+    expect(playback.isPlaying()).toBe(true);
     await endSound();
     await pass(60_000);
-    expect([playback.waiting(), playback.subtitle()]).toEqual([true, '一。']);
+    expect([playback.isPlaying(), playback.subtitle()]).toEqual([false, '一。']);
     playback.toggle();
     await pass(0);
-    expect([playback.waiting(), heard]).toEqual([false, ['一。', '二。']]);
+    expect([playback.isPlaying(), heard]).toEqual([true, ['一。', '二。']]);
     playback.toggleAutoPlay();
   });
 

@@ -241,7 +241,8 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   return {
     active,
     paused: clock.paused,
-    waiting,
+    /** Neither paused nor at the end of a sentence after which the user goes on. */
+    isPlaying: () => active() && !clock.paused() && !waiting(),
     /** Paused, or held for a moment. */
     isStill: clock.isStill,
     voice,

@@ -6,15 +6,14 @@ import type { PlaybackController } from './controller.ts';
  * The lecture that is playing, as the answer in a voice call: talking over it holds it, and it goes on where it was. When
  * the user holds it by hand, it is their turn.
  */
-export function lectureSpeech({ active, paused, waiting, toggle }: PlaybackController): Speech {
-  const isHeard = () => active() && !paused() && !waiting();
+export function lectureSpeech({ active, isPlaying, toggle }: PlaybackController): Speech {
   return {
     play() {
-      if (active() && !isHeard()) toggle();
+      if (active() && !isPlaying()) toggle();
       return new Promise((resolve) => {
         createRoot((dispose) =>
           createEffect(() => {
-            if (isHeard()) return;
+            if (isPlaying()) return;
             dispose();
             resolve();
           }),
@@ -22,11 +21,11 @@ export function lectureSpeech({ active, paused, waiting, toggle }: PlaybackContr
       });
     },
     stop() {
-      if (isHeard()) toggle();
+      if (isPlaying()) toggle();
     },
   };
 }
 
 /** What a voice call begins with: a lecture that is playing can be talked over like an answer. */
 export const lectureInCall = (playback: PlaybackController): Speech | string =>
-  playback.active() && !playback.paused() ? lectureSpeech(playback) : '';
+  playback.isPlaying() ? lectureSpeech(playback) : '';

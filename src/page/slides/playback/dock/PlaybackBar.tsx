@@ -17,11 +17,10 @@ const PLAYBACK_ACTIVITY_EVENTS = ['pointermove', 'pointerdown', 'wheel', 'keydow
 /** The lecture in the user's hand. While it goes on by itself the bar fades out. */
 export function PlaybackBar(props: { ws: LectureScope }) {
   const { playback, mm } = props.ws;
-  const { voice, autoPlay, notice, loading, stepIndex, steps } = playback;
+  const { isPlaying, voice, autoPlay, notice, loading, stepIndex, steps } = playback;
   const [dragging, setDragging] = createSignal(false);
   const resting = createResting();
-  const isPaused = () => playback.paused() || playback.waiting();
-  const goesOn = () => voice() && autoPlay() && !isPaused() && !notice() && !loading();
+  const goesOn = () => voice() && autoPlay() && isPlaying() && !notice() && !loading();
   const isIdle = () => resting() && goesOn() && !dragging();
 
   function locate(): void {
@@ -46,11 +45,11 @@ export function PlaybackBar(props: { ws: LectureScope }) {
           <Show when={voice()}>
             <IconButton
               class="playback-btn playback-btn-primary"
-              label={isPaused() ? '继续讲解' : '暂停讲解'}
+              label={isPlaying() ? '暂停讲解' : '继续讲解'}
               onClick={playback.toggle}
             >
-              <Show when={isPaused()} fallback={<Pause size={18} />}>
-                <Play size={18} />
+              <Show when={isPlaying()} fallback={<Play size={18} />}>
+                <Pause size={18} />
               </Show>
               <Show when={loading()}>
                 <span class="playback-loading" role="status" aria-label="这一句的声音马上就来" />

@@ -26,7 +26,7 @@ export function PlaybackDock(props: { ws: LectureScope }) {
   /** Whoever tries a simulation out has time for it. */
   const waitForSimulation = () => {
     const isTried = document.activeElement?.matches('.playback-sim-frame, .qo-sim-frame');
-    if (isTried && playback.voice() && !playback.paused()) playback.toggle();
+    if (isTried && playback.voice() && playback.isPlaying()) playback.toggle();
   };
   onMount(() => {
     // What happens in a frame can't be heard here, but that the focus has gone there.
