@@ -60,6 +60,25 @@ it('creates a map, opens it, and finds it again in the list and after a reload',
   await editorShown();
 });
 
+it('keeps no picture of an open map that is not shown, and draws it again when it is', async () => {
+  const ids = (await host.invoke('db:listMindmaps')).map((map) => map.id);
+  await host.invoke('settings:setSetting', 'open_workspaces', { ids, activeId: ids[0]! });
+  await page.reload();
+  await editorShown();
+  const drawn = () =>
+    page.locator('.workspace-layer canvas').evaluateAll((canvases) =>
+      (canvases as HTMLCanvasElement[]).map((canvas) => {
+        const { width, height } = canvas;
+        return width > 0 && canvas.getContext('2d')!.getImageData(0, 0, width, height).data.some(Boolean);
+      }),
+    );
+  await eventually(async () => expect(await drawn()).toEqual([true, false]));
+
+  await page.getByTitle('打开的工作区').click();
+  await page.locator('.title-bar-ws-open').nth(1).click();
+  await eventually(async () => expect(await drawn()).toEqual([false, true]));
+});
+
 it('asks a newcomer with a provider of their own for it, and only once', async () => {
   await host.invoke('builtin:setMode', 'custom');
   await page.reload();

@@ -51,12 +51,15 @@ export function createSurface(canvas: HTMLCanvasElement, painter: Painter) {
       return hidden;
     },
 
-    /** Follows the size of the element. A hidden one has none: then nothing is drawn. */
+    /** Follows the size of the element. A hidden one has none: then nothing is drawn, and its picture takes no memory. */
     resize(): void {
       const { clientWidth, clientHeight } = canvas;
       const wasHidden = hidden;
       hidden = clientWidth === 0 || clientHeight === 0;
-      if (hidden) return;
+      if (hidden) {
+        canvas.width = 0;
+        return;
+      }
       const ratio = window.devicePixelRatio || 1;
       const width = clamp(Math.floor(clientWidth * ratio), 1, MAX_CANVAS_PIXELS);
       const height = clamp(Math.floor(clientHeight * ratio), 1, MAX_CANVAS_PIXELS);
