@@ -55,3 +55,28 @@ it('keeps the subscriptions of a namespace beside its methods', () => {
   desktopAPI.asr.streamClose('a').catch(() => {});
   expect(sent).toMatchObject([{ channel: 'asr:streamClose', args: ['a'] }]);
 });
+
+it.each([
+  ['Ctrl+T', { key: 't', ctrlKey: true }, true],
+  ['Ctrl+Shift+N', { key: 'N', ctrlKey: true, shiftKey: true }, true],
+  ['Ctrl+C', { key: 'c', ctrlKey: true }, false],
+  ['AltGr+S', { key: 's', ctrlKey: true, altKey: true }, false],
+  ['t', { key: 't' }, false],
+])('keeps the windows and dialogs of the browser away: %s', (_, init, isKept) => {
+  // Also out of a panel that keeps its keys to itself.
+  document.body.onkeydown = (event) => event.stopPropagation();
+  const event = new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true });
+  document.body.dispatchEvent(event);
+  document.body.onkeydown = null;
+  expect(event.defaultPrevented).toBe(isKept);
+});
+
+it("shows the browser's menu on text and links only", () => {
+  document.body.innerHTML = '<p>文字</p><a href="#">链接</a><textarea></textarea>';
+  const [paragraph, link, field] = document.body.children as unknown as [Element, Element, Element];
+  const hasMenu = (on: Element) =>
+    on.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect([paragraph, link, field].map(hasMenu)).toEqual([false, true, true]);
+  getSelection()!.selectAllChildren(paragraph);
+  expect(hasMenu(paragraph)).toBe(true);
+});

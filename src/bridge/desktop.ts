@@ -9,6 +9,9 @@ declare global {
   var quorvantileToPage: ((text: string) => void) | undefined;
 }
 
+/** With Ctrl or Cmd they open a browser's tabs and windows, save its page or show the source. */
+const BROWSER_KEYS = ['t', 'n', 'h', 'j', 'u', 's'];
+
 const host = createConversation((text) => globalThis[HOST_FUNCTION]!(text), PAGE_ADDRESS);
 
 /** True when the page runs in the desktop window, and `desktopAPI` is there. To be called before any other page code. */
@@ -24,6 +27,8 @@ export function installDesktopBridge(): boolean {
   fullScreen.addEventListener('change', () => host.emit('window:full-screen-changed', fullScreen.matches));
   addEventListener('click', leadLinksOut);
   addEventListener('auxclick', leadLinksOut);
+  addEventListener('keydown', keepBrowserKeysAway, true);
+  addEventListener('contextmenu', keepBrowserMenuAway);
   return true;
 }
 
@@ -38,4 +43,16 @@ function leadLinksOut(event: MouseEvent): void {
   if (isOwn && event.type === 'click' && link.target !== '_blank') return;
   event.preventDefault();
   if (!isOwn && /^https?:$/.test(protocol)) host.send(OPEN_LINK, href);
+}
+
+function keepBrowserKeysAway(event: KeyboardEvent): void {
+  const isCommand = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey;
+  // With Alt it may be a letter, as on Polish keyboards.
+  if (isCommand && !event.altKey && BROWSER_KEYS.includes(event.key.toLowerCase())) event.preventDefault();
+}
+
+/** Only what concerns text and links is of use here: copying, pasting, spelling. */
+function keepBrowserMenuAway(event: MouseEvent): void {
+  const isOnText = (event.target as Element).closest('a, input, textarea, [contenteditable]');
+  if (!isOnText && getSelection()?.isCollapsed !== false) event.preventDefault();
 }
