@@ -127,6 +127,13 @@ export function tellPages({ id, mindmap_id }: Pick<CasualSession, 'id' | 'mindma
   broadcast('casual:changed', { session_id: id, mindmap_id });
 }
 
+/** Chats that were begun without a word. One that was given a name is wanted. */
+export function deleteSilentCasualSessions(): void {
+  getDatabase().exec(
+    "DELETE FROM casual_sessions WHERE messages = '[]' AND unanswered IS NULL AND title = ''",
+  );
+}
+
 /** A damaged conversation must not keep its chat from being opened, renamed or deleted. */
 function toSession({ messages, unanswered, filed, ...row }: SessionRow): CasualSession {
   return {

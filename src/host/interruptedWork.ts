@@ -1,4 +1,4 @@
-import { failUnansweredWords } from '../db/casualSessions.ts';
+import { deleteSilentCasualSessions, failUnansweredWords } from '../db/casualSessions.ts';
 import { resetUnfinishedPlans } from '../db/course/lessons.ts';
 import { failUngradedExams } from '../db/practice/exams.ts';
 import { failUnansweredTurns } from '../db/sessions.ts';
@@ -17,6 +17,7 @@ export function cleanUpInterruptedWork(): void {
     failUnansweredWords('应用中断');
     failUngradedExams('批改时应用中断了，写好的答案都在，再交一次就好');
     closeInterruptedDocuments();
+    deleteSilentCasualSessions();
   } catch (error) {
     log.error('[Cleanup] Failed to clean zombie tasks:', error);
   }

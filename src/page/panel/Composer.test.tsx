@@ -72,3 +72,14 @@ it('leaves the map no key after a click in the panel, though what was clicked ha
   press('Backspace', {}, document.body);
   expect(onWindowKey).toHaveBeenCalledTimes(1);
 });
+
+it('asks before the window is closed while an answer is awaited', () => {
+  const isAsked = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(isAsked()).toBe(false);
+  setBusy(true);
+  expect(isAsked()).toBe(true);
+  vi.stubGlobal('__QUORVANTILE_WEB__', true);
+  expect(isAsked()).toBe(false);
+  vi.unstubAllGlobals();
+  setBusy(false);
+});

@@ -1,5 +1,7 @@
 import './composer.css';
 import { createEffect, type JSX, Show } from 'solid-js';
+import { isWebMode } from '../../bridge/webBridge.ts';
+import { askBeforeLeaving } from '../ui/askBeforeLeaving.ts';
 import { isComposing } from '../ui/composing.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { CallModeButton, SendButton, sendButtonLabel, VoiceInputButton } from './ToolButtons.tsx';
@@ -54,6 +56,8 @@ export function Composer(props: ComposerProps) {
   createEffect(() => {
     if (props.text && (recording() || listening())) box.scrollTop = box.scrollHeight;
   });
+  // The desktop window takes the host with it, and with the host the answer; for a browser the host goes on.
+  askBeforeLeaving(() => props.busy && !isWebMode());
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
     event.preventDefault();

@@ -2,6 +2,7 @@ import './deckEditor.css';
 import { createSignal, onCleanup, onMount, Show } from 'solid-js';
 import { createQueue } from '../../../shared/queue.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import { askBeforeLeaving } from '../../ui/askBeforeLeaving.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { cleanChannelError } from '../../ui/text.ts';
 import { DeckFromArticle } from './DeckFromArticle.tsx';
@@ -63,18 +64,9 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
     event.preventDefault();
     void save();
   };
-  const askBeforeLeaving = (event: BeforeUnloadEvent) => {
-    if (typedTitle() !== undefined || typedContent() !== undefined || draft.isEdited())
-      event.preventDefault();
-  };
-  onMount(() => {
-    document.addEventListener('keydown', saveByKey);
-    window.addEventListener('beforeunload', askBeforeLeaving);
-  });
-  onCleanup(() => {
-    document.removeEventListener('keydown', saveByKey);
-    window.removeEventListener('beforeunload', askBeforeLeaving);
-  });
+  onMount(() => document.addEventListener('keydown', saveByKey));
+  onCleanup(() => document.removeEventListener('keydown', saveByKey));
+  askBeforeLeaving(() => typedTitle() !== undefined || typedContent() !== undefined || draft.isEdited());
 
   return (
     <Modal
