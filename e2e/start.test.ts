@@ -107,7 +107,7 @@ it('says in one sentence that it can not save anything', () => {
 });
 
 it('refuses a second host on the same folder, ends cleanly, and finds everything as it was', async () => {
-  await expect(startHost({ dataFolder })).rejects.toThrow('already running');
+  await expect(startHost({ dataFolder })).rejects.toThrow(`already running: ${host.url}`);
   // Windows ends a process without asking it.
   expect(await host.stop()).toBe(process.platform === 'win32' ? null : 0);
   const before = readRows();
@@ -116,14 +116,17 @@ it('refuses a second host on the same folder, ends cleanly, and finds everything
   expect(readRows()).toEqual(before);
 });
 
-it('goes on after a crash: the work that it interrupted counts as failed', async () => {
+it('goes on after a crash: interrupted work counts as failed, and chats without a word are gone', async () => {
   const task = "INSERT INTO tasks (task_type, status, created_at, updated_at) VALUES ('expand', ?, 1, 1)";
   const database = new Database(join(dataFolder, 'quorvantile.db'));
   for (const status of ['running', 'pending']) database.prepare(task).run(status);
+  const chat = 'INSERT INTO casual_sessions (mindmap_id, title, created_at, updated_at) VALUES (1, ?, 1, 1)';
+  for (const title of ['', '期末']) database.prepare(chat).run(title);
   database.close();
   process.kill(host.pid, 'SIGKILL');
 
   host = await startHost({ dataFolder });
   const failed = { status: 'failed', error_message: '应用中断，任务未完成' };
   expect(readRows().tasks).toMatchObject([failed, failed]);
+  expect(readRows().casual_sessions).toMatchObject([{ title: '期末' }]);
 });

@@ -90,6 +90,7 @@ beforeAll(async () => {
     profileFolder: join(folder, 'profile'),
     devServerUrl: undefined,
     pageLogLevel: 'error',
+    isDark: () => true,
   });
   window = shell.createWindow(services, { onClosed, onUnavailable })!;
   await vi.waitUntil(() => reports.has('still here') || onUnavailable.mock.calls.length > 0, {

@@ -11,6 +11,7 @@ import { refreshEmbeddingTokenForBuiltin } from '../builtin/login.ts';
 import { cleanupExpired } from '../db/callLog.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
+import { readSetting } from '../db/settings.ts';
 import { setEmbeddingTokenRefresher } from '../kb/embeddingRequest.ts';
 import { endSearches } from '../kb/search/searcher.ts';
 import { startAttendanceScan, stopAttendanceScan } from '../practice/goals/attendance.ts';
@@ -27,7 +28,7 @@ import { findBrowser, hasDisplay } from './shell/browserProgram.ts';
 import { browserShell } from './shell/browserWindow.ts';
 import type { DesktopShell } from './shell/DesktopShell.ts';
 import { headlessShell } from './shell/headless.ts';
-import { lockSingleInstance, releaseSingleInstance } from './singleInstance.ts';
+import { leaveAddress, lockSingleInstance, readAddress, releaseSingleInstance } from './singleInstance.ts';
 import { findUserDataFolder, prepareUserDataFolder } from './userDataFolder.ts';
 
 const CLEAN_UP_INTERVAL_MS = 3600 * 1000;
@@ -49,15 +50,15 @@ function startHost(): void {
   startLog();
   if (!isPackaged) log.info('[Dev] userData redirected to:', folder);
 
-  const shell = chooseShell();
   if (!lockSingleInstance(() => showWindow(shell))) {
-    console.log('Quorvantile is already running; its window comes to the front.');
+    console.log(['Quorvantile is already running', readAddress()].filter(Boolean).join(': '));
     process.exit(0);
   }
   // Not only once: npm hands on the Ctrl+C that has come from the terminal already, and nothing may cut the end short.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, stopHost);
 
   ensureImagesFolder();
+  const shell = chooseShell();
   openWindow(shell);
   registerChannelHandlers();
   startBuiltinService();
@@ -92,14 +93,27 @@ async function stopHost(): Promise<void> {
 }
 
 function chooseShell(): DesktopShell {
-  const browser = process.env.QUORVANTILE_HEADLESS || !hasDisplay() ? null : findBrowser();
-  if (!browser) return headlessShell;
+  if (process.env.QUORVANTILE_HEADLESS) return headlessShell;
+  const browser = findBrowser();
+  if (!browser || !hasDisplay()) {
+    console.log(`No window opens: ${browser ? 'there is no display' : 'it needs Chrome, Edge or Chromium'}.`);
+    return headlessShell;
+  }
   return browserShell({
     browser,
     profileFolder: userDataPath('window'),
     devServerUrl,
     pageLogLevel: isPackaged ? 'error' : 'debug',
+    isDark: wasDark,
   });
+}
+
+function wasDark(): boolean {
+  try {
+    return readSetting('theme') === 'dark';
+  } catch {
+    return false;
+  }
 }
 
 function openWindow(shell: DesktopShell): void {
@@ -139,7 +153,9 @@ function cleanUpOldRecords(): void {
 
 function printAddresses(): void {
   const { port, urls } = getWebAccessInfo();
-  console.log(`Quorvantile is running: http://localhost:${port}`);
+  const address = `http://localhost:${port}`;
+  leaveAddress(address);
+  console.log(`Quorvantile is running: ${address}`);
   if (urls.length > 0) console.log(`On phones and other computers of the network: ${urls.join('  ')}`);
 }
 

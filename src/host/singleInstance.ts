@@ -2,10 +2,10 @@
  * One host for each data folder, since two would disturb each other's work in the database. The lock is one that the
  * operating system takes back when a process ends, however it ends, so none can be left behind.
  */
-import { watch, writeFileSync } from 'node:fs';
+import { readFileSync, watch, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { userDataDir } from '../base/paths.ts';
+import { userDataDir, userDataPath } from '../base/paths.ts';
 
 /** Held for the whole life of the process: the lock goes when the object does. */
 let lock: Database.Database | null = null;
@@ -25,10 +25,29 @@ export function lockSingleInstance(onSecondStart: () => void): boolean {
   }
   lock = candidate;
   writeFileSync(signal, '');
+  leaveAddress('');
   watch(folder, { persistent: false }, (_, name) => {
     if (name === 'second-start') onSecondStart();
   });
   return true;
+}
+
+/** Where the program is found, for whoever starts it a second time. */
+export function leaveAddress(address: string): void {
+  writeFileSync(addressFile(), address);
+}
+
+/** Empty while the running host has none. */
+export function readAddress(): string {
+  try {
+    return readFileSync(addressFile(), 'utf8');
+  } catch {
+    return '';
+  }
+}
+
+function addressFile(): string {
+  return userDataPath('instance', 'address');
 }
 
 export function releaseSingleInstance(): void {

@@ -1,5 +1,14 @@
 /** The browser that shows the window: which program, and how it is started. */
-import { accessSync, constants, mkdirSync, readlinkSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir, hostname } from 'node:os';
 import { delimiter, join } from 'node:path';
 
@@ -65,6 +74,16 @@ const DISABLED_FEATURES = [
   'LocalNetworkAccessChecks',
 ];
 
+/** As the browser keeps them in its profile. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  // The user says where a file goes, and so knows where it is; no bubble of the browser has to tell.
+  download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
+};
+
 export function browserArguments(profile: string, startPage: string): string[] {
   return [
     `--app=${startPage}`,
@@ -101,22 +120,22 @@ export function prepareProfile(browser: string, folder: string): string {
   const isSnap = process.platform === 'linux' && realpathSync(browser) === '/usr/bin/snap';
   const profile = isSnap ? join(homedir(), 'snap/chromium/common/quorvantile') : folder;
   mkdirSync(join(profile, 'Default'), { recursive: true });
-  writeFirstPreferences(join(profile, 'Default', 'Preferences'));
+  setPreferences(join(profile, 'Default', 'Preferences'));
   removeForeignLock(join(profile, 'SingletonLock'));
   return profile;
 }
 
-function writeFirstPreferences(path: string): void {
-  const preferences = {
-    credentials_enable_service: false,
-    profile: { password_manager_enabled: false },
-    autofill: { profile_enabled: false, credit_card_enabled: false },
-  };
+function setPreferences(path: string): void {
+  let preferences: Record<string, unknown> = {};
   try {
-    writeFileSync(path, JSON.stringify(preferences), { flag: 'wx' });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    preferences = JSON.parse(readFileSync(path, 'utf8'));
+  } catch {
+    // A new profile, or one that the browser itself would begin anew.
   }
+  for (const [key, value] of Object.entries(PREFERENCES)) {
+    preferences[key] = typeof value === 'object' ? Object.assign(preferences[key] ?? {}, value) : value;
+  }
+  writeFileSync(path, JSON.stringify(preferences));
 }
 
 /** After a crash, a computer that has a new network name since then takes its own lock for another computer's. */

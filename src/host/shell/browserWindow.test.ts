@@ -21,6 +21,7 @@ it.skipIf(process.platform === 'win32').each([
     profileFolder: join(folder, 'profile'),
     devServerUrl: undefined,
     pageLogLevel: 'error',
+    isDark: () => false,
   });
   const told = await new Promise((resolve) => {
     shell.createWindow({} as PageServices, {

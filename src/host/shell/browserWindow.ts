@@ -32,6 +32,8 @@ interface BrowserShellOptions {
   /** The address of the development page server, which then takes the place of the built page. */
   devServerUrl: string | undefined;
   pageLogLevel: PageLogLevel;
+  /** Whether the page was dark when it was last shown: then nothing before it is bright. */
+  isDark: () => boolean;
 }
 
 interface OpenWindow {
@@ -128,14 +130,17 @@ function shellWindow(opening: Promise<OpenWindow>, isDestroyed: () => boolean): 
   };
 }
 
-function startBrowser({ browser, profileFolder, devServerUrl }: BrowserShellOptions): ChildProcess {
+function startBrowser({ browser, profileFolder, devServerUrl, isDark }: BrowserShellOptions): ChildProcess {
   const profile = prepareProfile(browser, profileFolder);
-  const args = browserArguments(profile, writeSplash(profile));
+  const args = browserArguments(profile, writeSplash(profile, isDark()));
+  if (isDark()) args.push('--force-dark-mode');
   if (devServerUrl) args.push('--auto-open-devtools-for-tabs');
   return spawn(browser, [...args, '--remote-debugging-pipe'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A Ctrl+C in the terminal is for the host, which ends the browser itself.
     detached: process.platform !== 'win32',
+    // On Linux the colour of an empty window is that of the system's theme.
+    env: isDark() ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
   });
 }
 
@@ -180,6 +185,10 @@ async function openWindow(
     log.error('Renderer process gone:', { reason: status, exitCode: errorCode });
   });
 
+  // Between the splash and the page the window is empty for a moment.
+  if (options.isDark()) {
+    await page.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 18, g: 15, b: 32 } });
+  }
   log.info('Loading renderer from:', address);
   const { errorText } = await page.send('Page.navigate', { url: address });
   if (errorText) log.error('Failed to load:', { errorDescription: errorText });
@@ -187,9 +196,9 @@ async function openWindow(
 }
 
 /** Shown in the window while the page loads. From a file, as the window is called by the address until it has a title. */
-function writeSplash(folder: string): string {
+function writeSplash(folder: string, isDark: boolean): string {
   const file = join(folder, 'Quorvantile.html');
-  writeFileSync(file, splash);
+  writeFileSync(file, isDark ? splash.replace('<html', '<html data-theme="dark"') : splash);
   return pathToFileURL(file).href;
 }
 
