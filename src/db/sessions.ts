@@ -94,19 +94,17 @@ export function listSessionHistory(): SessionHistoryEntry[] {
 }
 
 /**
- * The one writer of a conversation. Adds messages at its end, after `revise` has had a look at those that are there. What
- * is read here is written here, without a pause, so that two turns at once lose nothing of each other. Every page hears
- * of it. Null when the class is gone. `answered` is the turn that waits no longer.
+ * The one writer of a conversation. What is read here is written here, without a pause, so that two turns at once lose
+ * nothing of each other. Every page hears of it. Null when the class is gone. `answered` is the turn that waits no longer.
  */
-export function appendMessages(
+export function changeMessages(
   sessionId: number,
-  added: readonly SessionMessage[],
-  revise: (stored: SessionMessage[]) => SessionMessage[] = (stored) => stored,
+  change: (stored: SessionMessage[]) => SessionMessage[],
   answered: string | null = null,
 ): SessionMessage[] | null {
   const stored = getSession(sessionId)?.messages;
   if (!stored) return null;
-  const messages = [...revise(stored), ...added];
+  const messages = change(stored);
   getDatabase()
     .prepare(
       `UPDATE learning_sessions
@@ -116,6 +114,10 @@ export function appendMessages(
     .run(JSON.stringify(messages), answered, sessionId);
   tellPages(sessionId);
   return messages;
+}
+
+export function appendMessages(sessionId: number, added: readonly SessionMessage[]): SessionMessage[] | null {
+  return changeMessages(sessionId, (stored) => [...stored, ...added]);
 }
 
 /** What the learner has said is kept from here on until it is answered, whatever becomes of the page. */
@@ -151,7 +153,7 @@ export function failUnansweredTurns(failure: string): void {
 /** Takes back the message at an index and all after it. The conversation as it was goes into the archive. */
 export function recallMessages(sessionId: number, shown: SessionMessage[] | null, index: number): void {
   storeTogether(() =>
-    appendMessages(sessionId, [], (stored) => {
+    changeMessages(sessionId, (stored) => {
       const messages = shown ?? stored;
       if (!Number.isInteger(index) || index < 0 || index >= messages.length) return stored;
       getDatabase()

@@ -1,5 +1,5 @@
 /** What a turn leaves in the conversation of its class. */
-import { appendMessages } from '../db/sessions.ts';
+import { changeMessages } from '../db/sessions.ts';
 import { renderMindmapOutline } from '../maps/outline.ts';
 import { log } from '../shared/log.ts';
 import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
@@ -40,7 +40,7 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
       : [];
     return [...withAsked(stored, learner.classmateIndices ?? [], step), ...said, tutor];
   };
-  appendMessages(sessionId, [], write, learner.turnId);
+  changeMessages(sessionId, write, learner.turnId);
   return tutor;
 }
 

@@ -3,7 +3,7 @@ import { getDefaultProvider } from '../ai/providers.ts';
 import { broadcast } from '../base/events.ts';
 import { grade } from '../cards/grade.ts';
 import { getCorrectAnswers, setFlashcardsCollected } from '../db/cards/flashcards.ts';
-import { appendMessages } from '../db/sessions.ts';
+import { changeMessages } from '../db/sessions.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import { renderQuizTranscript } from '../shared/quiz.ts';
@@ -31,7 +31,7 @@ export async function answerQuiz(
   const questions = paper.quiz.questions.filter(({ card_id }) => expected.has(card_id));
   const answers = scoreQuizPicks(questions, expected, picks);
   const content = renderQuizTranscript(questions, answers);
-  appendMessages(sessionId, [], (stored) => {
+  changeMessages(sessionId, (stored) => {
     const quiz = { questions, answers, handedInAt: stored.length };
     return stored.with(messageIndex, { ...paper, content, quiz });
   });

@@ -3,7 +3,7 @@ import { extractJsonObject } from '../ai/jsonSalvage.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
 import { repairJson } from '../ai/repairJson.ts';
 import { runTracked } from '../ai/tasks.ts';
-import { appendMessages, getSession } from '../db/sessions.ts';
+import { changeMessages, getSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { writtenCards } from '../maps/knownCards.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
@@ -47,7 +47,7 @@ function writeRepaired(session: LearningSession, index: number, turn: TeachingTu
     ...(changes.length > 0 && { nodeChanges: { markerId: nextUndoMarkerId(messages), changes } }),
     llmLogId: turn.logId ?? broken.llmLogId,
   };
-  appendMessages(id, [], (stored) => stored.with(index, message));
+  changeMessages(id, (stored) => stored.with(index, message));
   return { message, appliedNodeChanges: changes, mindmapId };
 }
 
