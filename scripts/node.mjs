@@ -11,12 +11,20 @@ const isWindows = process.platform === 'win32';
 const file = isWindows ? 'node.exe' : 'node';
 const place = `node_modules/.bin/${file}`;
 
+if (process.env.npm_lifecycle_event) endWithNpm();
 if (process.versions.node.localeCompare('22.13', 'en', { numeric: true }) < 0) {
   const isFetched = existsSync(place) && process.execPath !== resolve(place);
   if (!isFetched) fetchNode();
   const newer = spawn(place, process.argv.slice(1), { stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => newer.kill(signal));
   process.exit(await new Promise((done) => newer.on('exit', (code) => done(code ?? 1))));
+}
+
+/** Whoever ends npm ends its shell with it, which says nothing to the command that it has started. */
+function endWithNpm() {
+  const shell = process.ppid;
+  const look = () => process.ppid !== shell && process.kill(process.pid, 'SIGTERM');
+  setInterval(look, 500).unref();
 }
 
 function fetchNode() {
