@@ -1,7 +1,7 @@
 import { isList } from '../chunks/contents.ts';
 import { isChapterHeading, splitAtHeadings } from '../chunks/sections.ts';
 import { LONGEST_CHAPTER } from './chapterTitles.ts';
-import type { DocumentChapter, ParsedDocument } from './document.ts';
+import { checkLength, type DocumentChapter, type ParsedDocument } from './document.ts';
 import { firstHeadingText, htmlToText } from './htmlToText.ts';
 
 export const PROTECTED_BOOK = '这本书有版权保护，读不出文字';
@@ -20,9 +20,12 @@ export async function readChapters(
 ): Promise<ParsedDocument> {
   const chapters: DocumentChapter[] = [];
   let position = 0;
+  let length = 0;
   for await (const { title, html = '', isContents = false } of spine) {
     position++;
     const content = htmlToText(html);
+    length += content.length;
+    checkLength(length);
     // It may stand in one file with a text.
     if (content === '' || (isContents && isList(content))) continue;
     chapters.push(...cutFile(title?.trim() || firstHeadingText(html) || `章节 ${position}`, content));

@@ -11,3 +11,11 @@ export interface DocumentChapter {
   title: string;
   content: string;
 }
+
+/** More than a hundred thick books. A small file that holds more was made to do harm, or by mistake. */
+const MOST_CHARACTERS = 20_000_000;
+
+/** To be asked while a text grows: what comes of it is larger still. */
+export function checkLength(characters: number): void {
+  if (characters > MOST_CHARACTERS) throw new Error('这份文件超过 2000 万字，拆成几份再上传');
+}

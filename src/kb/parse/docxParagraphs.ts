@@ -1,3 +1,4 @@
+import { checkLength } from './document.ts';
 import { headingLevel, type ParagraphKind } from './docxStyles.ts';
 import { formulaReader } from './formulaReader.ts';
 import { raisedText } from './formulaText.ts';
@@ -33,6 +34,7 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   let runs = 0;
   let tables = 0;
   let leftOut = 0;
+  let length = 0;
 
   const open = (name: string, value = '') => {
     if (name === 'w:t') letters = '';
@@ -65,6 +67,8 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
       else open(name, attributes['w:val']);
     },
     onText: (text) => {
+      length += text.length;
+      checkLength(length);
       if (formula) formula.read(text);
       else if (letters !== null) letters += text;
     },

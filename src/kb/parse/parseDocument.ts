@@ -5,13 +5,21 @@
 import { Worker } from 'node:worker_threads';
 import { userDataDir } from '../../base/paths.ts';
 import { log } from '../../shared/log.ts';
+import { createQueue } from '../../shared/queue.ts';
 import { type ChunkRecord, documentTitle } from '../chunks/chunkDocument.ts';
 import type { ParsedDocument } from './document.ts';
 import type { ReadingJob, ThreadMessage } from './readingThread.ts';
 import readingThread from './readingThread.ts?thread';
 
 const TIME_LIMIT_MS = 5 * 60 * 1000;
+/** Of a PDF. Most take some milliseconds. */
+const PAGE_TIME_LIMIT_MS = 30 * 1000;
 const MEMORY_LIMIT_MB = 1536;
+/** The thread's own limit only counts its objects, not the bytes that they hold. */
+const MEMORY_CHECK_MS = 200;
+
+/** Two large ones at a time could take all the memory of the computer. */
+const inTurn = createQueue();
 
 export function parseDocument(path: string, fileType: string): Promise<ParsedDocument> {
   return runInThread({ path, fileType }) as Promise<ParsedDocument>;
@@ -22,7 +30,11 @@ export function readPassages(path: string, fileType: string, filename: string): 
   return runInThread({ path, fileType, docTitle: documentTitle(filename) }) as Promise<ChunkRecord[]>;
 }
 
-async function runInThread(job: ReadingJob): Promise<unknown> {
+function runInThread(job: ReadingJob): Promise<unknown> {
+  return inTurn(() => readInThread(job));
+}
+
+async function readInThread(job: ReadingJob): Promise<unknown> {
   // A part of the data folder's layout. It stays empty: nothing of a book is unpacked to the disk.
   if (job.fileType === 'epub') userDataDir('epub-resources');
   const worker = new Worker(new URL(readingThread), {
@@ -32,21 +44,33 @@ async function runInThread(job: ReadingJob): Promise<unknown> {
     stdout: true,
     stderr: true,
   });
-  const fail = (reason: string) => new Error(`Failed to parse ${job.fileType.toUpperCase()}: ${reason}`);
-  let timer: NodeJS.Timeout | undefined;
+  const timers: NodeJS.Timeout[] = [];
+  let pageTimer: NodeJS.Timeout | undefined;
   try {
     return await new Promise((resolve, reject) => {
-      timer = setTimeout(() => reject(fail('读取超时')), TIME_LIMIT_MS);
+      const fail = (reason: string) =>
+        reject(new Error(`Failed to parse ${job.fileType.toUpperCase()}: ${reason}`));
+      const giveUp = () => fail('这份文件太大或已损坏');
+      const memoryBefore = process.memoryUsage.rss();
+      const checkMemory = () => {
+        if (process.memoryUsage.rss() - memoryBefore > MEMORY_LIMIT_MB * 1024 * 1024) giveUp();
+      };
+      timers.push(setTimeout(giveUp, TIME_LIMIT_MS), setInterval(checkMemory, MEMORY_CHECK_MS));
       worker.on('message', (message: ThreadMessage) => {
         if ('log' in message) log[message.log.level](message.log.message, ...message.log.details);
-        else if ('error' in message) reject(new Error(message.error));
+        else if ('page' in message) {
+          clearTimeout(pageTimer);
+          pageTimer = setTimeout(giveUp, PAGE_TIME_LIMIT_MS);
+        } else if ('error' in message) reject(new Error(message.error));
         else resolve(message.result);
       });
-      worker.on('error', (error) => reject(fail(error.message)));
-      worker.on('exit', () => reject(fail('读取中断')));
+      worker.on('error', (error: NodeJS.ErrnoException) =>
+        error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? giveUp() : fail(error.message),
+      );
+      worker.on('exit', () => fail('读取中断'));
     });
   } finally {
-    clearTimeout(timer);
+    for (const timer of [...timers, pageTimer]) clearTimeout(timer);
     worker.terminate();
   }
 }

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { isChapterHeading } from '../chunks/sections.ts';
 import { chapterTitles, type Heading } from './chapterTitles.ts';
-import type { ParsedDocument } from './document.ts';
+import { checkLength, type ParsedDocument } from './document.ts';
 import { type Line, linesOf } from './pdfLines.ts';
 import { paragraphsOf } from './pdfParagraphs.ts';
 import { withoutRunningHeads } from './pdfRunningHeads.ts';
@@ -12,13 +12,19 @@ import { withoutRunningHeads } from './pdfRunningHeads.ts';
 /** Less is what remains of a scanned book: page numbers and stamps. */
 const SHORTEST_TEXT = 50;
 
-export async function parsePdf(path: string): Promise<ParsedDocument> {
+export async function parsePdf(path: string, onPage: () => void): Promise<ParsedDocument> {
+  onPage();
   const pdf = await openPdf(path);
   const pages: Line[][] = [];
+  let length = 0;
   for (let number = 1; number <= pdf.numPages; number++) {
+    onPage();
     const page = await pdf.getPage(number);
     const { items } = await page.getTextContent();
-    pages.push(linesOf(items.filter((item) => 'str' in item)));
+    const lines = linesOf(items.filter((item) => 'str' in item));
+    length += lines.reduce((sum, { text }) => sum + text.length, 0);
+    checkLength(length);
+    pages.push(lines);
     page.cleanup();
   }
   const paragraphs = paragraphsOf(withoutRunningHeads(pages));

@@ -151,6 +151,12 @@ it('reads a text whose last character was cut in two', async () => {
   expect((await readDocument(path, 'txt')).text).toBe('植物用光合作\ufffd');
 });
 
+it('refuses a text that is too long to be cut', async () => {
+  const path = join(folder(), 'long.md');
+  writeFileSync(path, 'a'.repeat(20_000_001));
+  await expect(readDocument(path, 'md')).rejects.toThrow('这份文件超过 2000 万字，拆成几份再上传');
+});
+
 it('says what is wrong with a file', async () => {
   await expect(readDocument('/nowhere/a.txt', 'txt')).rejects.toThrow('ENOENT: no such file');
   await expect(readDocument('/nowhere/a.epub', 'epub')).rejects.toThrow('Failed to parse EPUB: ENOENT');

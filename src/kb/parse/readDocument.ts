@@ -1,6 +1,6 @@
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
-import type { ParsedDocument } from './document.ts';
+import { checkLength, type ParsedDocument } from './document.ts';
 import { parseDocx } from './docx.ts';
 import { parseEpub } from './epub.ts';
 import { parseMobi } from './mobi.ts';
@@ -8,7 +8,7 @@ import { parsePdf } from './pdf.ts';
 import { readTextFile } from './textFile.ts';
 
 /** Their libraries are loaded on first use. */
-const PARSERS: Record<string, (path: string) => Promise<ParsedDocument>> = {
+const PARSERS: Record<string, (path: string, onPage: () => void) => Promise<ParsedDocument>> = {
   pdf: parsePdf,
   docx: parseDocx,
   epub: parseEpub,
@@ -20,12 +20,21 @@ const NOTHING_READ: Record<string, string> = {
   docx: '这份 Word 文档里没有文字',
 };
 
-export async function readDocument(path: string, fileType: string): Promise<ParsedDocument> {
-  if (fileType === 'txt' || fileType === 'md') return { text: await readTextFile(path) };
+/** `onPage` hears when a page of a PDF begins. */
+export async function readDocument(
+  path: string,
+  fileType: string,
+  onPage: () => void = () => {},
+): Promise<ParsedDocument> {
+  if (fileType === 'txt' || fileType === 'md') {
+    const text = await readTextFile(path);
+    checkLength(text.length);
+    return { text };
+  }
   const parse = Object.hasOwn(PARSERS, fileType) ? PARSERS[fileType] : undefined;
   if (!parse) throw new Error(`Unsupported file type: ${fileType}`);
   const kind = fileType.toUpperCase();
-  const document = await parse(path).catch((error) => {
+  const document = await parse(path, onPage).catch((error) => {
     log.error(`[DocumentParser] ${kind} parse error:`, error);
     throw new Error(`Failed to parse ${kind}: ${errorMessage(error)}`);
   });

@@ -14,12 +14,16 @@ export interface ReadingJob {
 }
 
 export type ThreadMessage =
-  { log: { level: LogLevel; message: string; details: unknown[] } } | { result: unknown } | { error: string };
+  | { log: { level: LogLevel; message: string; details: unknown[] } }
+  /** The next page of a PDF begins. */
+  | { page: true }
+  | { result: unknown }
+  | { error: string };
 
 const send = (message: ThreadMessage) => parentPort!.postMessage(message);
 
 async function run({ path, fileType, docTitle }: ReadingJob): Promise<void> {
-  const document = await readDocument(path, fileType);
+  const document = await readDocument(path, fileType, () => send({ page: true }));
   send({ result: docTitle === undefined ? document : chunkDocument({ ...document, fileType, docTitle }) });
 }
 
