@@ -82,7 +82,9 @@ export function listSessionHistory(): SessionHistoryEntry[] {
     .prepare(
       `SELECT s.id, s.course_id, s.status, s.current_step_index, s.mindmap_id, s.created_at, s.completed_at,
          c.name AS course_name, l.id AS lesson_id, COALESCE(l.title, '') AS lesson_title,
-         g.id AS segment_id, COALESCE(g.title, '') AS segment_title
+         g.id AS segment_id, COALESCE(g.title, '') AS segment_title,
+         CASE WHEN json_valid(l.lesson_plan)
+           THEN s.current_step_index >= json_array_length(l.lesson_plan, '$.steps') ELSE 0 END AS is_taught
        FROM learning_sessions s
        JOIN learning_courses c ON c.id = s.course_id
        LEFT JOIN learning_lessons l ON l.id = s.current_lesson_id

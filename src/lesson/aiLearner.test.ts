@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getDatabase } from '../db/index.ts';
-import { appendMessages } from '../db/sessions.ts';
+import { appendMessages, listSessionHistory } from '../db/sessions.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import type { QuizQuestion, SessionMessage } from '../shared/records/learning.ts';
 import { listPreclass, startPreclass, stopPreclass, yieldToHuman } from './aiLearner.ts';
@@ -40,6 +40,7 @@ test('attends a lesson to its end, hands in its papers, and counts for nobody', 
   ]);
   const { messages } = lesson.session();
   expect(messages.filter(({ quiz }) => quiz?.answers?.[0]?.picked === '乙')).toHaveLength(3);
+  expect(listSessionHistory()).toMatchObject([{ status: 'active', is_taught: 1 }]);
   const count = (rows: string) => getDatabase().prepare(`SELECT COUNT(*) FROM ${rows}`).pluck().get();
   expect([count('study_log'), count('flashcards WHERE last_review > 0 OR collected')]).toEqual([0, 0]);
 });

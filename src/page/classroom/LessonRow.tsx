@@ -106,10 +106,16 @@ function HeldClass(props: HeldClassProps) {
   const { actions } = props;
   const isActive = () => props.held.status === 'active';
   const isAttended = () => isActive() && props.job !== undefined && isOnStage(props.job);
+  const statusText = () => {
+    if (isAttended()) return '替身上课中';
+    if (!isActive()) return '已完成';
+    // Nobody has ended it, as after an AI learner.
+    return props.held.is_taught ? '已讲完' : '进行中';
+  };
   return (
     <div class="lesson-class">
       <span class="badge class-status" classList={{ active: isActive() }}>
-        {isAttended() ? '替身上课中' : isActive() ? '进行中' : '已完成'}
+        {statusText()}
       </span>
       <time>{formatShortDateTime(props.held.created_at)}</time>
       <Show when={isActive() && props.held.lesson_id}>

@@ -21,27 +21,37 @@ export async function beginClass(
 
 export function createClassActions(
   mindmapId: number,
-  { base, reload }: Pick<CourseList, 'base' | 'reload'>,
+  { base, chooseBase, reload }: Pick<CourseList, 'base' | 'chooseBase' | 'reload'>,
   learning: LearningController,
 ) {
   const { resumeSession, opening, write } = learning;
   const hint = (text: string) => write({ hint: text });
+  /** What is taught here stays in view: a newer base would take its place. */
+  const stayWithBase = () => chooseBase(base()!.id);
 
   return {
     /** A class is being opened: no other may be. */
     isBusy: opening,
 
-    begin: (lessonId: number) => beginClass(learning, base()!.id, mindmapId, lessonId),
-    goOn: (sessionId: number) =>
-      resumeSession(sessionId, mindmapId).catch((error) => {
+    begin(lessonId: number): Promise<void> {
+      stayWithBase();
+      return beginClass(learning, base()!.id, mindmapId, lessonId);
+    },
+    async goOn(sessionId: number): Promise<void> {
+      stayWithBase();
+      try {
+        await resumeSession(sessionId, mindmapId);
+      } catch (error) {
         console.error('Failed to resume picked session:', error);
         hint(cleanChannelError(error, '这节课没接上，再点一次试试。'));
-      }),
+      }
+    },
 
     /** Into a class that is under way, or into a new one. */
     async sendAi(lesson_id: number, session_id: number | null = null): Promise<void> {
       const { id: kb_id, name } = base()!;
       const course_name = `${name || '知识库'} 课程`;
+      stayWithBase();
       try {
         await desktopAPI.learning.startPreclass({
           kb_id,

@@ -247,6 +247,8 @@ export interface SessionHistoryEntry
   lesson_title: string;
   segment_id: number | null;
   segment_title: string;
+  /** All steps of the lesson's plan were taught: by now the class may also be ended. */
+  is_taught: 0 | 1;
 }
 
 export type TeachMode = 'explain' | 'guide';
