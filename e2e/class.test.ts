@@ -152,6 +152,19 @@ it('draws what is taught on the map, where it can be taken back', async () => {
   await panel().getByText('撤销').waitFor({ state: 'detached' });
 });
 
+it('opens a quiz that is taller than the panel at its beginning', async () => {
+  await page.setViewportSize({ width: 1300, height: 560 });
+  await reopen(/第 1 课/);
+  await eventually(async () => {
+    const [list, quiz] = await Promise.all(
+      ['.chat-list', '.quiz header'].map((part) => panel().locator(part).boundingBox()),
+    );
+    expect(quiz!.y).toBeGreaterThan(list!.y);
+    expect(quiz!.y).toBeLessThan(list!.y + 40);
+  });
+  await page.setViewportSize({ width: 1300, height: 800 });
+});
+
 it('hands in a blank quiz with a classmate’s question, and shows what was right', async () => {
   await panel().locator('.class-doubt').first().click();
   await panel()

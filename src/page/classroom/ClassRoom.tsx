@@ -14,7 +14,6 @@ import { followAiLearner } from './aiLearner.ts';
 import { ConversationView } from './ConversationView.tsx';
 import { catchUp } from './catchUp.ts';
 import type { Conversation } from './conversation.ts';
-import { isBeingPrepared } from './courseList.ts';
 import { HintLine } from './HintLine.tsx';
 import { LessonPlanPane } from './LessonPlanPane.tsx';
 import { useLearningSession } from './learningSession.ts';
@@ -52,7 +51,7 @@ export function ClassRoom(props: ClassRoomProps) {
     of: lessonId,
   });
   createEffect(on(lesson, () => void plan.reload(), { defer: true }));
-  usePoll(3000, plan.reload, () => plan() && isBeingPrepared(plan()!));
+  usePoll(3000, plan.reload, () => plan()?.plan === null);
   createEffect(on(lessonId, () => setView('chat')));
 
   const askAbout = (quote: string) => {

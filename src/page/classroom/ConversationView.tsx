@@ -127,9 +127,7 @@ export function ConversationView(props: ConversationViewProps) {
     // The line is down, and nobody here can know how the tutor gets on.
     if (turn?.failure) return '连接断了，正在重连…';
     if (!opening() || messages().length > 0) return turn && '思考中...';
-    return learningState().lesson?.plan_status === 'ready'
-      ? '思考中...'
-      : '老师正在备这节课（约 1 分钟），备好即开讲';
+    return props.stepNames.length > 0 ? '思考中...' : '老师正在备这节课（约 1 分钟），备好即开讲';
   };
 
   return (

@@ -15,7 +15,11 @@ export function LessonPlanPane(props: LessonPlanPaneProps) {
     <div class="class-view class-text class-plan" style={{ 'font-size': `${props.fontPx}px` }}>
       <Show
         when={plan()}
-        fallback={<p class="class-note">{noPlanText(props.view()?.plan_status, props.view.loading)}</p>}
+        fallback={
+          <p class="class-note">
+            {props.view.error || noPlanText(props.view()?.plan_status, props.view.loading)}
+          </p>
+        }
       >
         {(shown) => <Plan plan={shown()} />}
       </Show>

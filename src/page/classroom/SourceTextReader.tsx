@@ -1,4 +1,4 @@
-import { createSignal, Show } from 'solid-js';
+import { createSignal, onCleanup, onMount, Show } from 'solid-js';
 import type { Segment } from '../../shared/records/learning.ts';
 import { DrawnMarkdown } from '../slides/DrawnMarkdown.tsx';
 
@@ -24,12 +24,36 @@ export function SourceTextReader(props: SourceTextReaderProps) {
   let text!: HTMLDivElement;
   const [quote, setQuote] = createSignal<Quote | null>(null);
 
+  /** A mouse is drawing the selection: the button would be in its way. */
+  let isDrawing = false;
+  /** Some phones take the selection away with the tap on the button. */
+  let pressedOn: Quote | null = null;
+
+  /** On a phone the handles of a selection are moved without a press that could be heard here. */
+  const followSelection = () => {
+    if (!isDrawing) setQuote(selectedIn(text) ?? pressedOn);
+  };
   /** Once the selection is what the press has made of it. */
-  const offerQuote = () => setTimeout(() => setQuote(selectedIn(text)));
+  const release = () => {
+    isDrawing = false;
+    setTimeout(followSelection);
+  };
+  onMount(() => {
+    document.addEventListener('selectionchange', followSelection);
+    document.addEventListener('pointerup', release);
+    onCleanup(() => {
+      document.removeEventListener('selectionchange', followSelection);
+      document.removeEventListener('pointerup', release);
+    });
+  });
+  const forget = () => {
+    pressedOn = null;
+    setQuote(null);
+  };
   const ask = () => {
     props.onQuoteAsk(quote()!.text);
+    forget();
     getSelection()?.removeAllRanges();
-    setQuote(null);
   };
 
   return (
@@ -50,8 +74,11 @@ export function SourceTextReader(props: SourceTextReaderProps) {
         ref={text}
         class="class-text"
         style={{ 'font-size': `${props.fontPx}px` }}
-        onPointerUp={offerQuote}
-        onScroll={() => setQuote(null)}
+        onPointerDown={(event) => {
+          pressedOn = null;
+          isDrawing = event.pointerType === 'mouse';
+        }}
+        onScroll={forget}
       >
         <DrawnMarkdown breaks text={props.segment.source_text} />
       </div>
@@ -61,8 +88,11 @@ export function SourceTextReader(props: SourceTextReaderProps) {
             type="button"
             class="class-quote-ask btn btn-primary btn-small"
             style={{ left: `${shown().x}px`, top: `${shown().y}px` }}
-            // The selection stays.
-            onPointerDown={(event) => event.preventDefault()}
+            onPointerDown={(event) => {
+              // The selection stays.
+              event.preventDefault();
+              pressedOn = selectedIn(text) ?? shown();
+            }}
             onClick={ask}
           >
             引用提问

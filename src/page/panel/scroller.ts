@@ -16,53 +16,61 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
   const [atTop, setAtTop] = createSignal(true);
   const [atBottom, setAtBottom] = createSignal(true);
   let follows = true;
-  /** Where the list has gone by itself, and to the beginning of which message. */
-  let placed: { top: number; beginning?: Element } = { top: Number.NaN };
+  /** Where the list has gone by itself, to show which message; whether only its beginning has room. */
+  let placed: { top: number; message?: Element; isLong?: boolean } = { top: Number.NaN };
   /** The last message that was shown. */
   let shown: Element | undefined;
-  /** Something has come while the list was out of sight. */
-  let hasMissed = false;
+  /** The panel was folded meanwhile. */
+  let wasAway = false;
   let guardedUntil = 0;
   /** There is something new: where the browser scrolls until it is settled says nothing about the user either. */
   let isUnsettled = false;
 
+  const newest = () => [...list().querySelectorAll('.bubble.teacher:not(.waiting)')].at(-1);
   const range = () => list().scrollHeight - list().clientHeight;
-  /** A list that has lost something at its end can't stay quite where it was. */
-  const isUntouched = () => Math.abs(list().scrollTop - Math.min(placed.top, range())) < 2;
+  const topOf = (message: Element) =>
+    message.getBoundingClientRect().top - list().getBoundingClientRect().top + list().scrollTop - TOP_GAP;
+  /** The list moves by itself, too, when something above has grown, or is gone at its end. */
+  const isUntouched = () =>
+    [placed.top, placed.message?.isConnected ? topOf(placed.message) : Number.NaN].some(
+      (top) => Math.abs(list().scrollTop - Math.min(top, range())) < 2,
+    );
   const measure = () => {
     const { scrollTop } = list();
     const isShort = range() <= CHAT_EDGE_SLACK_PX;
     const isAtEnd = isShort || range() - scrollTop <= CHAT_EDGE_SLACK_PX;
-    if (!isUntouched()) follows = isAtEnd;
+    if (!isUntouched()) {
+      follows = isAtEnd;
+      if (isAtEnd) shown = newest();
+    }
     setAtBottom(isAtEnd);
     setAtTop(isShort || scrollTop <= 2);
   };
   const settle = () => {
     isUnsettled = false;
-    if (getComputedStyle(list()).visibility === 'hidden') {
-      hasMissed = true;
+    if (list().closest('.collapsed')) {
+      wasAway = true;
       return;
     }
     if (follows) {
-      const newest = [...list().querySelectorAll('.bubble.teacher:not(.waiting)')].at(-1);
-      const isReading = isUntouched() && placed.beginning !== undefined;
+      const kept = isUntouched() ? placed.message : undefined;
       // Whoever reads a long message is not torn away from it by the next one.
-      if (isReading && !hasMissed) showFrom(placed.beginning);
-      else showFrom(newest !== shown || isUntouched() ? newest : undefined);
-      shown = newest;
+      if (kept && placed.isLong && !wasAway) showFrom(kept);
+      else {
+        showFrom(newest() === shown ? kept : newest());
+        shown = newest();
+      }
     }
-    hasMissed = false;
+    wasAway = false;
     measure();
   };
-  /** The whole end of the list, if it begins with this message or has room for it; else the beginning of the message. */
+  /** Shows the end of the list; of a message that has no room there, the beginning. */
   const showFrom = (message?: Element) => {
-    const top = message
-      ? message.getBoundingClientRect().top - list().getBoundingClientRect().top + list().scrollTop - TOP_GAP
-      : range();
+    const top = message ? topOf(message) : range();
     const isLong = top < range();
     guardedUntil = 0;
     list().scrollTop = isLong ? top : range();
-    placed = { top: list().scrollTop, ...(isLong && { beginning: message }) };
+    placed = { top: list().scrollTop, message, isLong };
   };
   const glide = (toEnd: boolean) => {
     follows = toEnd;
