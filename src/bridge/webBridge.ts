@@ -1,5 +1,6 @@
 /** `desktopAPI` in a plain browser, over one connection to the host's web server. */
 import { createDesktopApi } from '../shared/api/desktopApi.ts';
+import { DESKTOP_CALLS } from '../shared/api/desktopCalls.ts';
 import { createConversation } from './conversation.ts';
 import { pickAndUploadFiles } from './filePicker.ts';
 import { connectToHost } from './hostConnection.ts';
@@ -8,16 +9,10 @@ declare global {
   var __QUORVANTILE_WEB__: boolean | undefined;
 }
 
-/** What a browser does by itself: choosing files is its own business, and the computer's window isn't its own. */
-const WEB_CALLS: Record<string, () => Promise<unknown>> = {
+/** What a browser answers itself: choosing files is its own business. */
+const OWN_ANSWERS: Record<string, () => unknown> = {
+  ...DESKTOP_CALLS,
   'kb:openFileDialog': pickAndUploadFiles,
-  'kb:openFile': async () => {},
-  'window:minimize': async () => {},
-  'window:maximize': async () => {},
-  'window:unmaximize': async () => {},
-  'window:close': async () => {},
-  'window:isMaximized': async () => false,
-  'window:isFullScreen': async () => false,
 };
 
 /** Events that concern the desktop window alone. */
@@ -33,7 +28,10 @@ export function installWebBridge(): void {
   const host = createConversation((text, id) => say(text, id), location.origin);
   const say = connectToHost(host, () => window.dispatchEvent(new Event(EVENTS_RESUMED)));
   globalThis.desktopAPI = createDesktopApi({
-    invoke: (channel, args) => WEB_CALLS[channel]?.() ?? host.invoke(channel, args),
+    invoke: async (channel, args) => {
+      const answer = OWN_ANSWERS[channel];
+      return answer ? answer() : host.invoke(channel, args);
+    },
     subscribe: (channel, listener) =>
       DESKTOP_EVENTS.includes(channel) ? () => {} : host.subscribe(channel, listener),
     send: () => {},

@@ -2,6 +2,7 @@
 import { askModel } from '../ai/askModel.ts';
 import { gapFlashcards, nodeQuiz, sessionEndFlashcards, stepQuiz } from '../ai/prompts/learning/cards.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
+import { sentSource } from '../ai/prompts/sentSource.ts';
 import type { NodeMaterial } from '../maps/nodeMaterial.ts';
 import { cutText } from '../shared/cutText.ts';
 import { log } from '../shared/log.ts';
@@ -11,7 +12,6 @@ import { type CandidateNode, type GeneratedCard, validateCards } from './validat
 
 const TAUGHT_MAX_CHARS = 40_000;
 const NODE_TEXT_MAX_CHARS = 20_000;
-const SOURCE_TEXT_MAX_CHARS = 50_000;
 
 type ExistingCard = Pick<Flashcard, 'front' | 'correct_answer' | 'importance'> & {
   /** In this class: its point may be asked once more. */
@@ -77,7 +77,7 @@ export async function generateForSessionEnd(session: {
       title: lesson.title,
       goal: lesson.goal,
       plan: lesson.plan,
-      source_text: cutText(lesson.sourceText, SOURCE_TEXT_MAX_CHARS),
+      source_text: sentSource(lesson.sourceText),
     },
     chat_history: renderTranscriptForCards(messages),
     nodes,

@@ -19,7 +19,8 @@ export interface NodeCards {
 }
 
 /** The nodes of a map that have cards. */
-export function readNodeCards(mindmapId: number, now = new Date()): NodeCards[] {
+export function readNodeCards(mindmapId: number): NodeCards[] {
+  const now = new Date();
   const byNode = new Map<number, NodeCards>();
   for (const card of listMapCards(mindmapId)) {
     const { node_id } = card;

@@ -1,11 +1,11 @@
 /** Answers what a learner asks about the card or the node in front of him. */
 import { askModel } from '../ai/askModel.ts';
 import { reviewAsk } from '../ai/prompts/learning/reviewQuestions.ts';
+import { sentSource } from '../ai/prompts/sentSource.ts';
 import { insertExchange, listConversation, readMaterialsOf } from '../db/cards/questions.ts';
 import { getCourse } from '../db/course/courses.ts';
 import { inTransaction } from '../db/index.ts';
 import { retrieveContext } from '../kb/search/retrieve.ts';
-import { cutText } from '../shared/cutText.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import type { ReviewMaterial } from '../shared/records/reviewQuestion.ts';
 import { clipMaterials } from './materials.ts';
@@ -20,7 +20,6 @@ import {
 import { findOpenThread, openThread } from './threads.ts';
 
 const CONVERSATION_MESSAGES = 12;
-const SOURCE_MAX_CHARS = 50_000;
 const RETRIEVAL = { topK: 5, maxTokens: 1200, scene: 'review' };
 
 export interface ReviewQuestion {
@@ -55,7 +54,7 @@ export async function ask(asked: ReviewQuestion): Promise<string> {
       ...(subject.card
         ? { subject_kind: 'card', card: describeCard(subject.card, trimmedText(asked.chosen) || undefined) }
         : { subject_kind: 'node', node: describeNode(subject.node!) }),
-      lesson: { ...lesson, source_text: cutText(lesson.source_text, SOURCE_MAX_CHARS) },
+      lesson: { ...lesson, source_text: sentSource(lesson.source_text) },
       lesson_chat: classChat(subject.source),
       conversation: conversationOn(subject, asked.history ?? []),
       question,

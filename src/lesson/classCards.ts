@@ -32,8 +32,8 @@ export function insertClassCards(
     });
   const questions = inTransaction(() =>
     cards.map((card) => {
-      const { id: card_id, front, options, node_id } = insert(card);
-      return { card_id, front, question_type: card.questionType, options, node_id };
+      const { id: card_id, front, question_type, options, node_id } = insert(card);
+      return { card_id, front, question_type, options, node_id };
     }),
   );
   // The map shows how many cards each node has.

@@ -4,6 +4,7 @@
  */
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
+import { sentSource } from '../ai/prompts/sentSource.ts';
 import { renderLessonPlan } from '../course/plan/render.ts';
 import { type KnownCards, writtenCards } from '../maps/knownCards.ts';
 import { type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
@@ -22,9 +23,6 @@ import { branchNote, currentStep } from './instructions.ts';
 import type { Passages } from './knowledge.ts';
 import { lastExchange, learnerMistakes, learnerWords } from './memory.ts';
 import { isTutorsTurn, lessonOccasion, type Occasion, onlyGoesOn, type QuizAtHand } from './occasion.ts';
-
-/** As much of a lesson's text as one request holds. */
-const SOURCE_MAX_CHARS = 50_000;
 
 export interface TurnInput {
   session: LearningSession;
@@ -95,11 +93,6 @@ export function asksSomething({
 /** The cards whose text the tutor has before him. */
 export function knownCards(input: TurnInput): KnownCards {
   return new Map([...writtenCards(segmentTranscript(input)), ...input.fetched.nodeDetails]);
-}
-
-/** The part of a lesson's text that the tutor has before him. */
-export function sentSource(sourceText: string): string {
-  return sourceText.slice(0, SOURCE_MAX_CHARS);
 }
 
 function shownSource(sourceText: string): string {

@@ -10,7 +10,13 @@ import { closeSession, findOpenSession, reopenSession } from '../db/sessions.ts'
 import { storeTogether } from '../db/storeTogether.ts';
 import { markLessonDone } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
-import type { LearningSession, Lesson, NodeChange, TurnResult } from '../shared/records/learning.ts';
+import {
+  type LearningSession,
+  type Lesson,
+  type NodeChange,
+  OPENING_WORDS,
+  type TurnResult,
+} from '../shared/records/learning.ts';
 import { makeSessionCards } from './classCards.ts';
 import { proposeNodes } from './nodeProposer.ts';
 import { addQuiz } from './quiz.ts';
@@ -38,7 +44,7 @@ export async function startSession(
   if (resume) return resumeSession(session, lesson);
   requireOpenSession(sessionId);
   getDefaultProvider();
-  return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, '开始上课', isAttended));
+  return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, OPENING_WORDS, isAttended));
 }
 
 /** Each lesson has a class of its own: one that is open is gone on with, else a new one begins. */

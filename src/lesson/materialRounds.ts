@@ -1,7 +1,8 @@
 /** The tutor may ask for material before he answers: he gets it, and the same question again. */
+import { sentSource } from '../ai/prompts/sentSource.ts';
 import { loadNodeDetails } from '../maps/nodeDetails.ts';
 import { log } from '../shared/log.ts';
-import { type FetchedMaterial, sentSource, type TurnInput } from './context.ts';
+import type { FetchedMaterial, TurnInput } from './context.ts';
 import { FIRST_PAGE, turnPage } from './courseOverview.ts';
 import { searchKnowledge } from './knowledge.ts';
 import { type TeachingTurn, type WantedMaterial, wantsMaterial } from './teachingTurn.ts';

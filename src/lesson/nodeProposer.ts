@@ -1,11 +1,11 @@
 import { askModel } from '../ai/askModel.ts';
 import { nodeProposer } from '../ai/prompts/learning/nodeProposer.ts';
+import { sentSource } from '../ai/prompts/sentSource.ts';
 import { listNodes } from '../db/maps/mindmaps.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import type { LearningSession, Segment, SessionMessage } from '../shared/records/learning.ts';
 
-const SOURCE_MAX_CHARS = 50_000;
 const RECENT_MESSAGES = 20;
 
 /** For a tutor who wants to tidy the map and has not said how. The learner may have just told what he wants. */
@@ -22,7 +22,7 @@ export async function proposeNodes(
     title: '学习 · 导图建议',
     spec: nodeProposer,
     payload: {
-      segment: { ...segment, source_text: segment.source_text.slice(0, SOURCE_MAX_CHARS) },
+      segment: { ...segment, source_text: sentSource(segment.source_text) },
       session: {
         id,
         course_id,

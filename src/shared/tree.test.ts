@@ -8,7 +8,6 @@ import {
   findRootNode,
   isDescendantOf,
   isNodeVisible,
-  nextChildSortOrder,
   orderByTreeOrder,
   pathFromRoot,
   recallHiddenDescendants,
@@ -49,7 +48,6 @@ describe.each([
     expect(ids(childrenInOrder(nodes, 2))).toEqual([5, 4]);
     expect(ids(childrenInMapOrder(nodes, '2'))).toEqual([4, 5]);
     expect(descendantIds(nodes, 1)).toEqual(['2', '4', '5', '3', '6']);
-    expect([nextChildSortOrder(nodes, 2), nextChildSortOrder(nodes, 6)]).toEqual([4, 0]);
     expect(findRootNode(nodes)?.id).toBe(1);
   });
 

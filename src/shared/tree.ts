@@ -154,11 +154,6 @@ function childrenOf<N extends LightNode>(
   return place === undefined ? [] : childrenAt(tree, place).map((each) => tree.nodes[each]!);
 }
 
-/** One more than the largest `sort_order` among the children. */
-export function nextChildSortOrder(nodes: NodeCollection, id: NodeId): number {
-  return childrenInOrder(nodes, id).reduce((next, child) => Math.max(next, child.sort_order + 1), 0);
-}
-
 /** Every descendant, depth first, children as they stand in the collection. */
 export function descendants<N extends LightNode>(nodes: NodeCollection<N>, id: NodeId): N[] {
   const tree = treeOf(nodes);

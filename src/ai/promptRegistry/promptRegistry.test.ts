@@ -9,7 +9,7 @@ import {
   setPromptBlockOverride,
   setPromptOverrideStore,
 } from './overrides.ts';
-import { buildSystemPrompt, renderPayloadTurn, renderUserTurn } from './render.ts';
+import { buildSystemPrompt, renderUserTurn } from './render.ts';
 import { readPromptSpec } from './specFile.ts';
 import { findPromptSpec, registerPromptSpecs } from './specs.ts';
 
@@ -91,8 +91,8 @@ describe('rendering', () => {
     );
   });
 
-  it('sends a payload as compact JSON and nothing else', () => {
-    expect(renderPayloadTurn('test.json', { a: ['$&', 1] })).toBe('{"a":["$&",1]}');
+  it('sends a payload as it is and nothing else', () => {
+    expect(renderUserTurn('test.json', { payload: '{"a":["$&",1]}' })).toBe('{"a":["$&",1]}');
   });
 
   it('names what is missing from the registry', () => {

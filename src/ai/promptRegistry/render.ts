@@ -22,10 +22,6 @@ export function renderUserTurn(specId: string, values: PromptValues): string {
   return renderBlocks(turn, 'user', null, values);
 }
 
-export function renderPayloadTurn(specId: string, payload: object): string {
-  return renderUserTurn(specId, { payload: JSON.stringify(payload) });
-}
-
 function renderBlocks(
   blocks: PromptBlock[],
   role: 'system' | 'user',

@@ -1,4 +1,5 @@
 import type { IndexDescription } from '../../db/knowledge/search.ts';
+import { vectorModelNames } from '../../shared/vectorModels.ts';
 import { CHUNK_INDEX_VERSION } from '../chunks/chunkDocument.ts';
 
 interface Compatibility {
@@ -16,7 +17,7 @@ export function checkVectorCompatibility(vectors: IndexDescription['vectors'], m
   const outdated = count(vectors.filter((each) => each.indexVersion !== CHUNK_INDEX_VERSION));
   if (foreign.length === 0 && outdated === 0) return { blocked: false, foreign: 0 };
 
-  const models = [...new Set(foreign.map((each) => each.model || '未知（旧版向量）'))].join('、');
+  const models = vectorModelNames([...new Set(foreign.map((each) => each.model))]);
   const reasons = [
     foreign.length > 0 && `本库 ${count(vectors)} 条向量由 ${models} 产出，与当前配置的 ${model} 不可比`,
     outdated > 0 && `其中 ${outdated} 条出自旧版切块规则`,

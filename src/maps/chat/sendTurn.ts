@@ -2,6 +2,7 @@
 import { askModel } from '../../ai/askModel.ts';
 import { casualTurn } from '../../ai/prompts/learning/casualChat.ts';
 import { MARKERS } from '../../ai/prompts/learning/markers.ts';
+import { sentSource } from '../../ai/prompts/sentSource.ts';
 import { lessonSourceText } from '../../course/lessonSource.ts';
 import { renderLessonPlan } from '../../course/plan/render.ts';
 import {
@@ -14,7 +15,6 @@ import { getLesson } from '../../db/course/lessons.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
 import { explainStorageFailure } from '../../db/storageFailure.ts';
 import { nowUnixSeconds } from '../../db/time.ts';
-import { cutText } from '../../shared/cutText.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
@@ -22,7 +22,6 @@ import type { CasualMessage, CasualSession, CasualTurn } from '../../shared/reco
 import type { ChatMessage } from '../../shared/records/prompt.ts';
 import { countOutlineNodes, renderMindmapOutline } from '../outline.ts';
 
-const SOURCE_MAX_CHARS = 50_000;
 const NO_REPLY = '随聊这一回合模型交回来的是空结果';
 
 /** The page from which the words came may be gone when the answer comes, or when none does. */
@@ -100,7 +99,7 @@ function lessonBlocks({ lesson_id }: CasualSession): ChatMessage[] {
   return [
     lesson.lesson_plan &&
       `${MARKERS.learnerPlan}（「${lesson.title}」）\n${renderLessonPlan(lesson.lesson_plan)}`,
-    source.trim() && `${MARKERS.learnerSource}\n${cutText(source, SOURCE_MAX_CHARS)}`,
+    source.trim() && `${MARKERS.learnerSource}\n${sentSource(source)}`,
   ].flatMap((content) => (content ? { role: 'system' as const, content } : []));
 }
 

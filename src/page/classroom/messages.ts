@@ -1,6 +1,6 @@
 /** What the entries of a class are to the page. An entry's place in the conversation is its name. */
 import type { PlaybackRequest } from '../../shared/playback/script.ts';
-import type { SessionMessage } from '../../shared/records/learning.ts';
+import { OPENING_WORDS, type SessionMessage } from '../../shared/records/learning.ts';
 import { looksLikeTurnJson } from '../../shared/turnJson.ts';
 
 type Messages = readonly SessionMessage[];
@@ -16,10 +16,9 @@ export function isTeacherTurn(message: SessionMessage): boolean {
   return message.role === 'assistant' && message.action !== 'quiz' && !isRawTurn(message);
 }
 
-/** The host opens each class with words that the learner has never said. */
 export function isOpening(messages: Messages, index: number): boolean {
   const { role, content } = messages[index]!;
-  return index === 0 && role === 'user' && content === '开始上课';
+  return index === 0 && role === 'user' && content === OPENING_WORDS;
 }
 
 /** It waits for its answers. */

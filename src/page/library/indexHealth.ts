@@ -1,4 +1,5 @@
 import type { EmbeddingConfigView, KbIndexStatus } from '../../shared/records/knowledge.ts';
+import { vectorModelNames } from '../../shared/vectorModels.ts';
 
 interface IndexHealth {
   /** What a new index would mend. */
@@ -20,14 +21,10 @@ export function indexHealthNotes(
   }
   if (config && models.some((model) => model !== config.model)) {
     health.reindexable.push(
-      `向量来自 ${describeVectorModels(models)}，与当前配置的 ${config.model} 不可比——向量检索已停用，检索只走关键词；点下方「重建索引」重打后恢复`,
+      `向量来自 ${vectorModelNames(models)}，与当前配置的 ${config.model} 不可比——向量检索已停用，检索只走关键词；点下方「重建索引」重打后恢复`,
     );
   }
   if (!fts) health.notes.push('关键词通道只能用 LIKE 兜底（FTS5 不可用），召回会偏弱');
   if (models.length === 0) health.notes.push('本库还没有可检索的向量：文档仍在索引中，或索引失败');
   return health;
-}
-
-function describeVectorModels(models: readonly string[]): string {
-  return models.map((model) => model || '未知（旧版向量）').join('、') || '无向量';
 }

@@ -3,6 +3,9 @@ import type { PlaybackSource } from '../playback/script.ts';
 import type { QuestionType } from '../questionTypes.ts';
 import type { MindmapEdge, MindmapNode } from './mindmap.ts';
 
+/** The host opens a class with these words, which the learner has never said. */
+export const OPENING_WORDS = '开始上课';
+
 /** A knowledge base seen as something to be taught. */
 export interface Course {
   id: number;

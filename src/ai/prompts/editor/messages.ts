@@ -4,6 +4,7 @@ import type { PromptValues } from '../../promptRegistry/blocks.ts';
 import { buildSystemPrompt, renderUserTurn } from '../../promptRegistry/render.ts';
 import { schemaText } from '../../structuredReply.ts';
 import './specs.ts';
+import { sentSource } from '../sentSource.ts';
 import {
   ASK_DECK_SCHEMA,
   CORRECT_DECK_SCHEMA,
@@ -12,9 +13,6 @@ import {
   MINDMAP_JSON_SCHEMA,
   SLIDE_ANIMATION_SCHEMA,
 } from './schemas.ts';
-
-/** Longest source text that is sent; the rest is cut off. */
-const SOURCE_MAX_CHARS = 50_000;
 
 const MINDMAP_JSON_SCHEMA_TEXT = schemaText(MINDMAP_JSON_SCHEMA);
 const ENRICH_DECK_SCHEMA_TEXT = schemaText(ENRICH_DECK_SCHEMA);
@@ -62,7 +60,7 @@ export function buildAskPrompt(
 export function buildSourceMapPrompt(title: string, sourceText?: OptionalText): ChatMessage[] {
   return messages('ai.source_map', {
     title,
-    sourceText: (sourceText ?? '').slice(0, SOURCE_MAX_CHARS),
+    sourceText: sentSource(sourceText ?? ''),
     result_schema: MINDMAP_JSON_SCHEMA_TEXT,
   });
 }
@@ -70,7 +68,7 @@ export function buildSourceMapPrompt(title: string, sourceText?: OptionalText): 
 export function buildDeckFromArticlePrompt(nodeTitle: string, article?: OptionalText): ChatMessage[] {
   return messages('ai.deck_from_article', {
     nodeTitle,
-    article: (article ?? '').slice(0, SOURCE_MAX_CHARS),
+    article: sentSource(article ?? ''),
     result_schema: DECK_FROM_ARTICLE_SCHEMA_TEXT,
   });
 }

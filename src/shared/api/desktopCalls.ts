@@ -1,0 +1,14 @@
+/**
+ * Calls that make sense on the computer alone, with what every other device gets for an answer: a phone must not close the
+ * computer's window.
+ */
+export const DESKTOP_CALLS = {
+  'kb:openFileDialog': () => null,
+  'kb:openFile': () => {},
+  'window:minimize': () => {},
+  'window:maximize': () => {},
+  'window:unmaximize': () => {},
+  'window:close': () => {},
+  'window:isMaximized': () => false,
+  'window:isFullScreen': () => false,
+};
