@@ -18,11 +18,11 @@ export function keepModelStep(change: MapChange): void {
 }
 
 /** Those since a version of the map, oldest first; without one, those after which nothing else has changed it. */
-export function listModelSteps(mindmapId: number, since = beforeLatest(mindmapId)): MapChange[] {
+export function listModelSteps(mindmapId: number, since: number | null = null): MapChange[] {
   const changes = getDatabase()
     .prepare('SELECT change FROM model_steps WHERE mindmap_id = ? AND version > ? ORDER BY version')
     .pluck()
-    .all(mindmapId, since) as string[];
+    .all(mindmapId, since ?? beforeLatest(mindmapId)) as string[];
   return changes.map((change) => JSON.parse(change));
 }
 

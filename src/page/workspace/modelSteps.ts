@@ -6,14 +6,14 @@ import type { UndoManager } from './undo.ts';
 export function createModelSteps({ mm, inTurn }: Pick<OpenMap, 'mm' | 'inTurn'>, undo: UndoManager) {
   /** The number of each step in the undo history, by the version of the map that it has led to. */
   const turns = new Map<number, number>();
-  /** Up to which version all steps are known; undefined for a map that was just opened. */
-  let since: number | undefined;
+  /** Up to which version all steps are known; null for a map that was just opened. */
+  let since: number | null = null;
 
   return {
     /** Another map is shown. */
     forget(): void {
       turns.clear();
-      since = undefined;
+      since = null;
     },
     /** The step that has led to this version is in the undo history already. */
     know: (version: number) => void turns.set(version, 0),

@@ -44,7 +44,7 @@ export interface DbChannels {
    * What models have done to a map since one of its versions, for pages to take it back. Without a version, the steps
    * after which nothing else has changed the map.
    */
-  'db:modelSteps': (mindmapId: number, since?: number) => MapChange[];
+  'db:modelSteps': (mindmapId: number, since?: number | null) => MapChange[];
 
   // Single records, for clients that build maps by themselves.
   'db:getNodes': (mindmapId: number) => MindmapNode[];

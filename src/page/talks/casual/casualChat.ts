@@ -53,6 +53,8 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
     // What lies in the box here may have been said on another device, or nobody has waited for its answer.
     const heard = held.messages.slice(before?.messages.length ?? held.messages.length);
     if ([waiting(), ...heard.map(({ content }) => content)].includes(draft.text().trim())) draft.write('');
+    // The talk has gone on: what was wrong is past.
+    if (heard.length > 0 || (held.isFiling && !before?.isFiling)) setFailure('');
     if (before?.isFiling && !held.isFiling && held.filed) land(held.filed);
     await takeBackUnanswered(held);
   }
