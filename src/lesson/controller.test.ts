@@ -4,9 +4,10 @@ import { createAgent } from '../db/agents.ts';
 import { deleteLessonRow, saveLessonPlan } from '../db/course/lessons.ts';
 import { getDatabase } from '../db/index.ts';
 import { deleteBranches, editNode } from '../db/maps/edits.ts';
-import { deleteMindmap } from '../db/maps/mindmaps.ts';
+import { deleteMindmap, getNode } from '../db/maps/mindmaps.ts';
 import { appendMessages } from '../db/sessions.ts';
 import { dumpDatabase } from '../db/temporaryDatabase.fixture.ts';
+import { parseDeck, serializeDeck } from '../shared/deck.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { completeSession, sendMessage, startSession, switchLesson } from './controller.ts';
@@ -140,6 +141,28 @@ test('a correction is heard itself, and not the old card that it mends', async (
   const { reply } = await send('是放氧气吧？');
   expect(reply).toMatchObject({ content: '刚才说反了，是放氧气。', playbackSource: 'reply' });
   expect(reply).not.toHaveProperty('playbill');
+});
+
+test('a lecture that the tutor has not read is added to, and one that he has fetched is written anew', async () => {
+  const page = (title: string) => ({ title, body: title, steps: [{ say: `讲${title}。` }] });
+  const { id } = lesson.engine.node({
+    title: '旧卡',
+    parent_id: lesson.rootId,
+    description: serializeDeck([page('一'), page('二')]),
+  });
+  const rewrite = explain({
+    node_proposals: [{ type: 'update', node_id: id, title: '新名', slides: [page('新')] }],
+  });
+  const written = () => [
+    getNode(id)!.title,
+    ...parseDeck(getNode(id)!.description).map(({ title }) => title),
+  ];
+  lesson.answer('tutor', rewrite);
+  await send('改一下');
+  expect(written()).toEqual(['旧卡', '一', '二', '新']);
+  lesson.answer('tutor', explain({ load_nodes: [id] }), rewrite);
+  await send('改一下');
+  expect(written()).toEqual(['新名', '新']);
 });
 
 test('the words of cards that have no map any more are still heard', async () => {
