@@ -164,14 +164,16 @@ it('leaves the menu of the title bar within reach on a phone, where it covers th
 
 it('waits while the listener tries out a simulation', async () => {
   const simulation = '<!DOCTYPE html><html><body><button>加光</button></body></html>';
-  const steps = [{ say: '加一点光。', simulation }, { say: '再看暗反应。' }];
+  const said = '加一点光，看看水草放出多少气泡。';
+  const steps = [{ say: said, simulation }, { say: '再看暗反应。' }];
   const description = serializeDeck([{ title: '动手', steps }]);
   await host.invoke('db:editNode', { id: card.id, description });
   await play();
+  await page.locator('.playback-subtitle').waitFor();
   await page.frameLocator('.playback-sim-frame').getByText('加光').click();
   await page.getByTitle('继续讲解').waitFor();
-  await page.waitForTimeout(3000);
-  expect(await subtitle()).toBe('加一点光。');
+  await page.waitForTimeout(4000);
+  expect(await subtitle()).toBe(said);
 });
 
 it('falls silent while somebody dictates', async () => {
