@@ -71,7 +71,6 @@ function PromptDialog(props: PromptRequest & PromptDialogProps) {
     <Modal
       title={props.title}
       class="prompt-dialog"
-      closeOnEscape
       onClose={cancel}
       footer={
         <>

@@ -116,7 +116,12 @@ function BaseRow(props: BaseRowProps) {
       >
         学习
       </button>
-      <IconButton class="library-delete" label="删除" onClick={props.onDelete}>
+      <IconButton
+        class="row-tool danger"
+        label="删除"
+        name={`删除「${props.base.name}」`}
+        onClick={props.onDelete}
+      >
         <Trash size={16} />
       </IconButton>
     </article>

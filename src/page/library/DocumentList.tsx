@@ -116,7 +116,12 @@ export function DocumentList(props: DocumentListProps) {
                 <DocumentText document={document()} indexing={props.indexing} onRetry={props.onRetry}>
                   {props.children(id)}
                 </DocumentText>
-                <IconButton class="library-delete" label="删除" onClick={() => props.onDelete(document())}>
+                <IconButton
+                  class="row-tool danger"
+                  label="删除"
+                  name={`删除「${document().filename}」`}
+                  onClick={() => props.onDelete(document())}
+                >
                   <Trash size={16} />
                 </IconButton>
               </article>

@@ -100,10 +100,20 @@ function LessonRow(props: LessonRowProps) {
           <TitleField title={props.lesson.title} onEnd={rename} onCancel={() => setDoing(null)} />
         </Show>
         <Show when={doing() !== 'rename'}>
-          <IconButton class="lesson-action" label="改名" onClick={() => setDoing('rename')}>
+          <IconButton
+            class="row-tool"
+            label="改名"
+            name={`给第 ${number()} 课改名`}
+            onClick={() => setDoing('rename')}
+          >
             <Pencil size={14} />
           </IconButton>
-          <IconButton class="lesson-action danger" label="删除这一课" onClick={() => setDoing('delete')}>
+          <IconButton
+            class="row-tool danger"
+            label="删除这一课"
+            name={`删除第 ${number()} 课`}
+            onClick={() => setDoing('delete')}
+          >
             <Trash size={14} />
           </IconButton>
         </Show>

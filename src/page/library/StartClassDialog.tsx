@@ -58,7 +58,6 @@ export function StartClassDialog(props: StartClassDialogProps) {
     <Modal
       title={`开始「${props.base.name}」学习`}
       class="start-class"
-      closeOnEscape
       onClose={props.onClose}
       footer={
         <>

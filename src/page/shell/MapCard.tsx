@@ -53,7 +53,12 @@ export function MapCard(props: MapCardProps) {
           考试
         </button>
       </div>
-      <IconButton class="delete-btn" label="删除" onClick={props.onDelete}>
+      <IconButton
+        class="row-tool danger"
+        label="删除"
+        name={`删除「${props.map.title}」`}
+        onClick={props.onDelete}
+      >
         <Trash size={16} />
       </IconButton>
     </article>

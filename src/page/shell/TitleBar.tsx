@@ -75,6 +75,7 @@ export function TitleBar(props: TitleBarProps) {
           ref={menuButton}
           type="button"
           class="icon-btn title-bar-menu"
+          classList={{ 'task-running': props.taskRunning && !menuOpen() }}
           title={menuOpen() ? '收起菜单' : '展开菜单'}
           aria-label={menuOpen() ? '收起菜单' : '展开菜单'}
           aria-expanded={menuOpen()}
@@ -82,6 +83,9 @@ export function TitleBar(props: TitleBarProps) {
         >
           <Show when={menuOpen()} fallback={<Menu size={18} />}>
             <X size={18} />
+          </Show>
+          <Show when={props.taskRunning && !menuOpen()}>
+            <span class="task-spinner" />
           </Show>
         </button>
         <nav ref={actions} class="title-bar-actions" classList={{ open: menuOpen() }}>

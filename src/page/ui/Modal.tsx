@@ -10,9 +10,8 @@ interface ModalProps {
   onClose: () => void;
   /** More classes of the panel, which set its width. */
   class?: string;
-  /** A click on the dimmed page closes the dialog unless this is false. */
-  closeOnBackdrop?: boolean;
-  closeOnEscape?: boolean;
+  /** Holds a longer text: neither Escape nor a click on the dimmed page closes it. */
+  keepsText?: boolean;
   footer?: JSX.Element;
   children: JSX.Element;
 }
@@ -25,7 +24,7 @@ export function Modal(props: ModalProps) {
   holdFocus(
     () => panel,
     (event) => {
-      if (event.key !== 'Escape' || !props.closeOnEscape) return;
+      if (event.key !== 'Escape' || props.keepsText) return;
       event.preventDefault();
       props.onClose();
     },
@@ -34,7 +33,7 @@ export function Modal(props: ModalProps) {
   return (
     <Portal>
       <div class="modal-overlay">
-        <Show when={props.closeOnBackdrop !== false}>
+        <Show when={!props.keepsText}>
           <Backdrop onClose={props.onClose} />
         </Show>
         <div

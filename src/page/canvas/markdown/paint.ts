@@ -122,7 +122,7 @@ function paintRevealHighlights(
     if (!textMatchesLit(range.text, lit)) continue;
     const covered = lines.slice(range.from, reveal[index + 1]?.from);
     const top = covered[0]!.y;
-    const boxWidth = Math.min(rightOf(covered) + 12, width - 8);
+    const boxWidth = Math.min(rightOf(covered) + 12, width + 8);
     roundRectPath(context, x - 4, y + top - 3, boxWidth, bottomOf(covered) - top + 6, 4);
     context.fill();
   }

@@ -29,7 +29,6 @@ export function ExamDialog(props: ExamDialogProps) {
       title={`考试 · ${props.mindmapTitle}`}
       class={`exam-dialog ${['paper', 'result'].includes(sitting.phase()) ? 'modal-whole' : ''}`}
       onClose={props.onClose}
-      closeOnEscape
       footer={
         <Switch>
           <Match when={sitting.phase() === 'confirm'}>

@@ -101,7 +101,6 @@ export function InsightDialog(props: InsightDialogProps) {
       title={`掌握情况 · ${props.mindmapTitle}`}
       class="insight-dialog modal-whole"
       onClose={props.onClose}
-      closeOnEscape
     >
       <Show when={insight.loading}>
         <p>正在读这张图上的知识点…</p>

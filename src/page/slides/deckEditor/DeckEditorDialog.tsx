@@ -72,7 +72,7 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
     <Modal
       title="编辑节点"
       class="modal-whole edit-dialog deck-editor"
-      closeOnBackdrop={false}
+      keepsText
       onClose={props.onClose}
       footer={
         <>

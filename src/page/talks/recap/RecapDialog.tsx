@@ -80,7 +80,6 @@ export function RecapDialog(props: RecapDialogProps) {
     <Modal
       title="复盘整理"
       class="recap-dialog"
-      closeOnEscape
       onClose={props.onClose}
       footer={
         <Switch>
