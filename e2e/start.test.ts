@@ -40,7 +40,7 @@ it('prepares a new data folder once, for its owner alone', async () => {
   if (process.platform !== 'win32') expect(statSync(dataFolder).mode & 0o777).toBe(0o700);
   const rows = readRows();
   const own = Object.keys(rows).filter((name) => !/^(sqlite_|chunk_fts)/.test(name));
-  expect(own).toHaveLength(35);
+  expect(own).toHaveLength(36);
   expect(rows).toHaveProperty('chunk_fts');
   expect(rows.app_settings).toContainEqual(
     expect.objectContaining({ key: 'flashcards_collected_backfilled_v2', value: '1' }),
