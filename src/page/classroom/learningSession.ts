@@ -9,6 +9,7 @@ import type {
   TurnResult,
 } from '../../shared/records/learning.ts';
 import { preferredAgentId } from '../panel/agents.ts';
+import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import { lectureOf } from './messages.ts';
 import { createTalk } from './talkStore.ts';
@@ -46,15 +47,10 @@ function createLearningSession(scope: WorkspaceScope) {
   const [opening, setOpening] = createSignal(false);
   const turnUndo = createTurnUndo(scope);
   /** Every start and every end of a class begins a new one: what was asked before then changes nothing. */
-  let visit = 0;
-
-  function follow(): () => boolean {
-    const own = visit;
-    return () => own === visit;
-  }
+  const visit = latest();
 
   function resetLearningState(): void {
-    visit++;
+    visit.end();
     asking = null;
     playback.stop();
     batch(() => {
@@ -98,7 +94,7 @@ function createLearningSession(scope: WorkspaceScope) {
       nextReading = null;
       const id = learningState().session?.id;
       if (id === undefined) return;
-      const isCurrent = follow();
+      const isCurrent = visit.follow();
       const held = await desktopAPI.learning.getSession(id);
       if (!isCurrent()) return;
       if (!held) {
@@ -129,7 +125,7 @@ function createLearningSession(scope: WorkspaceScope) {
   /** Any other class on this map gives way. */
   async function enter(find: () => Promise<LearningSession | null>): Promise<void> {
     resetLearningState();
-    const isCurrent = follow();
+    const isCurrent = visit.follow();
     // While it is still the learner's click: later the browser would keep the tutor silent.
     playback.unlockVoice();
     setOpening(true);
@@ -195,7 +191,7 @@ function createLearningSession(scope: WorkspaceScope) {
   function requestBuddyQuestions(): void {
     const { session } = learningState();
     if (!session || asking) return;
-    const isCurrent = follow();
+    const isCurrent = visit.follow();
     setBuddyThinking(true);
     asking = desktopAPI.learning
       .buddyAsk(session.id)
@@ -213,7 +209,7 @@ function createLearningSession(scope: WorkspaceScope) {
     write,
     tell,
     untilAnswered,
-    follow,
+    follow: visit.follow,
     takeIn,
     present,
     turnUndo,

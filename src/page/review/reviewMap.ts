@@ -6,6 +6,7 @@ import { type Accessor, createSignal } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { useRecall } from '../talks/recall/recall.ts';
+import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 
 export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEngine | undefined>) {
@@ -13,7 +14,7 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
   const recall = useRecall(scope);
   const [error, setError] = createSignal('');
   const inTurn = createQueue();
-  let newest = 0;
+  const wishes = latest();
 
   const shownMapId = () => mindmapState.mindmap?.id ?? null;
 
@@ -61,12 +62,12 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
      * wished for meanwhile.
      */
     show(mindmapId: number, nodeId: number | null, bring?: (key: string) => void): Promise<boolean | null> {
-      const wish = ++newest;
+      const isNewest = wishes.begin();
       setError('');
       return inTurn(async () => {
-        if (wish !== newest) return null;
+        if (!isNewest()) return null;
         if (shownMapId() !== mindmapId && !(await load(mindmapId))) return false;
-        return wish === newest ? focusNode(nodeId, bring) : null;
+        return isNewest() ? focusNode(nodeId, bring) : null;
       });
     },
     /** Takes in what has changed on the map. */

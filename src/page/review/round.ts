@@ -1,5 +1,6 @@
 /** What is due, one after the other. A round stays as it was loaded, whatever other devices do meanwhile. */
 import { batch, createMemo, createSignal } from 'solid-js';
+import { latest } from '../ui/latest.ts';
 
 interface RoundOptions<Item> {
   read: () => Promise<readonly Item[]>;
@@ -14,15 +15,15 @@ export function createRound<Item>({ read, failure, onStart }: RoundOptions<Item>
   const [index, setIndex] = createSignal(0);
   const [loading, setLoading] = createSignal(false);
   const [error, setError] = createSignal('');
-  let loads = 0;
+  const loads = latest();
 
   async function load(): Promise<void> {
-    const asked = ++loads;
+    const isWanted = loads.begin();
     setLoading(true);
     setError('');
     try {
       const due = await read();
-      if (asked !== loads) return;
+      if (!isWanted()) return;
       batch(() => {
         setItems(due);
         setIndex(0);
@@ -30,9 +31,9 @@ export function createRound<Item>({ read, failure, onStart }: RoundOptions<Item>
       });
     } catch (cause) {
       console.error('Failed to load what is due:', cause);
-      if (asked === loads) setError(failure);
+      if (isWanted()) setError(failure);
     }
-    if (asked === loads) setLoading(false);
+    if (isWanted()) setLoading(false);
   }
 
   return {

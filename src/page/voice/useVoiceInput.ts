@@ -1,5 +1,6 @@
 /** Dictation into a text box: what is said appears in its draft, unsent. `toggle` belongs to the microphone button. */
 import { createEffect, createSignal, onCleanup } from 'solid-js';
+import { latest } from '../ui/latest.ts';
 import { cleanChannelError } from '../ui/text.ts';
 import { countAudioInputs, micFailureText, openMicrophoneCapture } from './microphone.ts';
 import { stopNarrationAudio } from './narrationAudio.ts';
@@ -18,7 +19,7 @@ export const isDictating = () => openMicrophones() > 0;
 export function useVoiceInput(box: TextBox) {
   const [phase, setPhase] = createSignal<'idle' | 'starting' | 'recording' | 'listening'>('idle');
   const [error, setError] = createSignal('');
-  let attempt = 0;
+  const attempt = latest();
   let stopRecording = () => {};
   let dropRecording = () => {};
 
@@ -29,8 +30,7 @@ export function useVoiceInput(box: TextBox) {
   });
 
   async function start(): Promise<void> {
-    const own = ++attempt;
-    const isWanted = () => own === attempt;
+    const isWanted = attempt.begin();
     setPhase('starting');
     setError('');
     stopNarrationAudio();
@@ -84,7 +84,7 @@ export function useVoiceInput(box: TextBox) {
 
   /** Ends at once, without what is still being recognised. */
   function finish(): void {
-    attempt++;
+    attempt.end();
     dropRecording();
     setPhase('idle');
   }

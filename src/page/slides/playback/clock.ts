@@ -3,6 +3,7 @@
  * the one before, whose waits end at once: after every wait a run asks whether it is still the current one.
  */
 import { createSignal } from 'solid-js';
+import { latest } from '../../ui/latest.ts';
 
 export interface Run {
   isCurrent(): boolean;
@@ -19,7 +20,8 @@ export function createClock() {
   const isStill = () => paused() || held();
   const waiting = new Set<() => void>();
   let current: Run | null = null;
-  let decisions = 0;
+  /** What the user has started or ended. */
+  const decisions = latest();
 
   /** Until the lecture is paused, held, resumed or replaced, or the time is over. */
   function change(ms?: number): Promise<void> {
@@ -40,13 +42,8 @@ export function createClock() {
 
   function replaceRun(next: Run | null): void {
     current = next;
-    decisions++;
+    decisions.end();
     wakeAll();
-  }
-
-  function watch(): () => boolean {
-    const seen = decisions;
-    return () => seen === decisions;
   }
 
   return {
@@ -89,12 +86,9 @@ export function createClock() {
     end: () => replaceRun(null),
 
     /** For what comes by itself: tells whether the user has started or ended anything since. */
-    watch,
+    watch: decisions.follow,
     /** For a start that has to wait before it can begin: tells whether it is still what was wanted last. */
-    claim(): () => boolean {
-      decisions++;
-      return watch();
-    },
+    claim: decisions.begin,
   };
 }
 

@@ -9,6 +9,7 @@ import type { CasualFiled, OpenCasualSession } from '../../../shared/records/cas
 import { preferredAgentId } from '../../panel/agents.ts';
 import { draftOf } from '../../ui/draft.ts';
 import { createHostData } from '../../ui/hostData.ts';
+import { latest } from '../../ui/latest.ts';
 import { persisted } from '../../ui/pageSettings.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
@@ -39,14 +40,14 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
   const filing = () => session()?.isFiling ?? false;
   const busy = () => asked() !== '' || filing();
   /** Whoever turns to something else waits for the last answer no more. */
-  let visit = 0;
-  let readings = 0;
+  const visit = latest();
+  const reading = latest();
 
   /** Shows the chat as the host has it now; the newest reading wins. */
   async function read(id: number): Promise<void> {
-    const own = ++readings;
+    const isNewest = reading.begin();
     const held = await desktopAPI.casual.get(id);
-    if (own !== readings) return;
+    if (!isNewest()) return;
     const before = session()?.id === id ? session() : null;
     setSession(held);
     if (!held) return;
@@ -83,7 +84,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
 
   /** Shows at once what the host is about to tell. */
   function expect(change: Partial<OpenCasualSession>): void {
-    readings++;
+    reading.end();
     setSession((shown) => shown && { ...shown, ...change });
   }
 
@@ -109,7 +110,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
 
   /** Turns to a chat, and waits no more for what was asked in another one. */
   function turnTo(what: string, find: () => Promise<number>): Promise<boolean> {
-    visit++;
+    visit.end();
     setSending('');
     cv.clearHighlightedNodes();
     return attempt(what, async () => read(await find()));
@@ -118,15 +119,15 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
   async function send(text: string): Promise<Sent> {
     const said = text.trim();
     if (!said || busy()) return 'failed';
-    const own = ++visit;
+    const isWanted = visit.begin();
     const known = session()?.messages.length ?? 0;
     setSending(said);
     const isSent = await attempt(session() ? NOT_SENT : '随聊没能开起来', async () => {
       if (!session()) await read(await create());
-      if (own === visit) await desktopAPI.casual.send(session()!.id, said);
+      if (isWanted()) await desktopAPI.casual.send(session()!.id, said);
     });
-    if (own === visit) await reread();
-    if (own !== visit) return 'overtaken';
+    if (isWanted()) await reread();
+    if (!isWanted()) return 'overtaken';
 
     // Where only the line was broken, the host has the words and goes on.
     const isThoughtAbout = waiting() === said;
@@ -167,8 +168,8 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
     /** Goes on with the latest chat when none is open. */
     async open(): Promise<void> {
       if (session()) return;
-      const [latest] = await desktopAPI.casual.list(mindmapId).catch(() => []);
-      if (latest && !session() && !busy()) await turnTo(NOT_OPENED, async () => latest.id);
+      const [newest] = await desktopAPI.casual.list(mindmapId).catch(() => []);
+      if (newest && !session() && !busy()) await turnTo(NOT_OPENED, async () => newest.id);
     },
     pick: (id: number) => turnTo(NOT_OPENED, async () => id),
     async startNew(): Promise<void> {
@@ -196,7 +197,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
     /** Gives the words back that were waiting. The host answers them all the same: their answer comes into the chat. */
     abandon(): string {
       const text = asked();
-      visit++;
+      visit.end();
       setSending('');
       expect({ unanswered: null });
       void forgetWords(text);

@@ -2,6 +2,7 @@
 import { batch, createSignal } from 'solid-js';
 import type { RecallGrade, RecallSession, RecallTurn } from '../../../shared/records/recall.ts';
 import { loadPreferredAgentId } from '../../panel/agents.ts';
+import { latest } from '../../ui/latest.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
 import { primeSoundEffects } from './sounds.ts';
@@ -31,12 +32,11 @@ function createRecallController(scope: WorkspaceScope) {
   const [busy, setBusy] = createSignal(false);
   const [error, setError] = createSignal('');
   /** What the host answers for an earlier one changes nothing. */
-  let visit = 0;
+  const visit = latest();
 
   /** One question to the host. `work` is told whether the recall is still the same; false when the question has failed. */
   async function ask(what: string, work: (isCurrent: () => boolean) => Promise<void>): Promise<boolean> {
-    const own = visit;
-    const isCurrent = () => own === visit;
+    const isCurrent = visit.follow();
     setBusy(true);
     setError('');
     try {
@@ -68,15 +68,15 @@ function createRecallController(scope: WorkspaceScope) {
       setCurrentId(nodeId);
     });
     stage.enter(nodeId);
-    const own = visit;
-    await ask('open the recall', async (isCurrent) => {
+    const isCurrent = visit.follow();
+    await ask('open the recall', async () => {
       const agentId = await loadPreferredAgentId('recall');
       const opened = await desktopAPI.recall.coachOpen(Number(nodeId), agentId);
       if (!isCurrent()) return;
       setSession(opened);
       if (opened.lit.length > 0) stage.light(nodeId, opened.points, opened.lit);
     });
-    if (own === visit) setPhase('chat');
+    if (isCurrent()) setPhase('chat');
   }
 
   /** False when the words were not taken: the learner gets them back. */
@@ -137,17 +137,17 @@ function createRecallController(scope: WorkspaceScope) {
     const running = session();
     if (nodeId === null || busy()) return;
     if (running && phase() !== 'graded') {
-      const isWanted = visit;
+      const isWanted = visit.follow();
       setBusy(true);
       await desktopAPI.recall.coachRestart(running.session_id).catch(() => {});
-      if (isWanted !== visit) return;
+      if (!isWanted()) return;
     }
     forget();
     await start(nodeId);
   }
 
   function forget(): void {
-    visit++;
+    visit.end();
     batch(() => {
       setCurrentId(null);
       setPhase('opening');

@@ -1,4 +1,5 @@
 /** Reading a reply aloud, sentence by sentence, so that it begins early and can be broken into. */
+import { latest } from '../../ui/latest.ts';
 import type { AudioPlayer } from '../audioPlayer.ts';
 import { speechAddress } from '../speechAddress.ts';
 import { splitSpeechSentences, stripMarkdownForSpeech } from '../speechText.ts';
@@ -22,7 +23,7 @@ export function readAloud(text: string, { agentId, player, onTrouble }: Voice): 
   const sentences = splitSpeechSentences(stripMarkdownForSpeech(text));
   const addresses: Promise<string | null>[] = [];
   let next = 0;
-  let attempt = 0;
+  const attempt = latest();
 
   /** Two at a time, while what comes before them is heard. */
   function fetchFrom(index: number): void {
@@ -35,23 +36,23 @@ export function readAloud(text: string, { agentId, player, onTrouble }: Voice): 
 
   return {
     async play() {
-      const own = ++attempt;
+      const isWanted = attempt.begin();
       for (; next < sentences.length; next++) {
         fetchFrom(next);
         const address = await addresses[next]!;
-        if (own !== attempt) return;
+        if (!isWanted()) return;
         fetchFrom(next + 1);
         if (!address) {
           onTrouble('有几句没念出来：到 Agent 管理换一枚音色，点试听听一下。');
           continue;
         }
         const outcome = await player.play(address);
-        if (own !== attempt) return;
+        if (!isWanted()) return;
         if (outcome !== 'played') onTrouble('这一句没起声：先在这块屏幕上点一下，再挂断重打一次。');
       }
     },
     stop() {
-      attempt++;
+      attempt.end();
       player.stop();
     },
   };

@@ -1,5 +1,6 @@
 /** The course of a call: the user speaks, pauses and is answered aloud, and can break into the answer at any time. */
 import { batch, createSignal } from 'solid-js';
+import { latest } from '../../ui/latest.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import { createAudioPlayer } from '../audioPlayer.ts';
 import { readAloud, type Speech } from './speech.ts';
@@ -39,14 +40,9 @@ export function createTurnTaking(partner: CallPartner) {
   let speech: Speech | null = null;
   let cutOff: Speech | null = null;
   let resumptions = 0;
-  let turn = 0;
-  let checks: ReturnType<typeof setInterval> | undefined;
-
   /** Each turn ends the one before, whatever is still on its way for it. */
-  function takeTurn(): () => boolean {
-    const own = ++turn;
-    return () => own === turn;
-  }
+  const turn = latest();
+  let checks: ReturnType<typeof setInterval> | undefined;
 
   function check(): void {
     const showing = words.showing();
@@ -60,7 +56,7 @@ export function createTurnTaking(partner: CallPartner) {
   }
 
   async function respond(): Promise<void> {
-    const isCurrent = takeTurn();
+    const isCurrent = turn.begin();
     const said = waiting;
     waiting = '';
     cutOff = null;
@@ -95,8 +91,8 @@ export function createTurnTaking(partner: CallPartner) {
   }
 
   async function speak(next: Speech, isCurrent: () => boolean): Promise<void> {
-    const latest = performance.now() + QUIET_WAIT_MAX_MS;
-    while (isCurrent() && words.quietMs() < QUIET_BEFORE_SPEAK_MS && performance.now() < latest) {
+    const deadline = performance.now() + QUIET_WAIT_MAX_MS;
+    while (isCurrent() && words.quietMs() < QUIET_BEFORE_SPEAK_MS && performance.now() < deadline) {
       await new Promise((resolve) => setTimeout(resolve, CHECK_EVERY_MS));
     }
     if (!isCurrent()) return;
@@ -115,7 +111,7 @@ export function createTurnTaking(partner: CallPartner) {
   }
 
   function interrupt(): void {
-    takeTurn();
+    turn.end();
     cutOff = speech;
     speech?.stop();
     setState('listening');
@@ -125,7 +121,7 @@ export function createTurnTaking(partner: CallPartner) {
   function goOn(): void {
     const rest = cutOff;
     cutOff = null;
-    if (rest && resumptions++ < MAX_REPLY_RESUMES) void speak(rest, takeTurn());
+    if (rest && resumptions++ < MAX_REPLY_RESUMES) void speak(rest, turn.begin());
   }
 
   return {
@@ -149,7 +145,7 @@ export function createTurnTaking(partner: CallPartner) {
     /** From now on the user is heard. */
     listen(): void {
       checks = setInterval(check, CHECK_EVERY_MS);
-      say(partner.greeting?.() ?? '', takeTurn());
+      say(partner.greeting?.() ?? '', turn.begin());
     },
     hear(peak: number, ms: number): void {
       words.hear(peak);
@@ -157,7 +153,7 @@ export function createTurnTaking(partner: CallPartner) {
     },
     understand: (committed: string, partial: string) => words.push(committed, partial),
     end(): void {
-      takeTurn();
+      turn.end();
       clearInterval(checks);
       bargeIn.disarm();
       speech?.stop();

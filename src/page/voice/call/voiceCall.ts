@@ -1,5 +1,6 @@
 /** A hands-free talk: opens the microphone and its recognition, and lets the two sides take turns until one hangs up. */
 import { batch, createSignal, onCleanup } from 'solid-js';
+import { latest } from '../../ui/latest.ts';
 import { cleanChannelError } from '../../ui/text.ts';
 import { countAudioInputs, micFailureText, openMicrophoneCapture } from '../microphone.ts';
 import { stopNarrationAudio } from '../narrationAudio.ts';
@@ -28,11 +29,11 @@ export function createVoiceCall(partner: CallPartner) {
   const [active, setActive] = createSignal(false);
   const [failed, setFailed] = createSignal(false);
   const [level, setLevel] = createSignal(0);
-  let call = 0;
+  const call = latest();
   let release = () => {};
 
   function hangUp(): void {
-    call++;
+    call.end();
     release();
     release = () => {};
     endTalk();
@@ -115,8 +116,7 @@ export function createVoiceCall(partner: CallPartner) {
       begin();
       stopNarrationAudio();
       setActive(true);
-      const own = call;
-      const isCurrent = () => own === call;
+      const isCurrent = call.follow();
       connect(isCurrent).catch(() => isCurrent() && fail(NO_CALL));
     },
     end,
