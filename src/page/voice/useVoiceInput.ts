@@ -2,6 +2,7 @@
 import { createEffect, createSignal, onCleanup } from 'solid-js';
 import { latest } from '../ui/latest.ts';
 import { cleanChannelError } from '../ui/text.ts';
+import { beginDictation } from './dictating.ts';
 import { countAudioInputs, micFailureText, openMicrophoneCapture } from './microphone.ts';
 import { stopNarrationAudio } from './narrationAudio.ts';
 import { createDictation, type Draft } from './recognizedText.ts';
@@ -11,11 +12,6 @@ interface TextBox extends Draft {
   focusInput?: () => void;
 }
 
-const [openMicrophones, setOpenMicrophones] = createSignal(0);
-
-/** Whether somebody speaks into a text box, anywhere on the page. */
-export const isDictating = () => openMicrophones() > 0;
-
 export function useVoiceInput(box: TextBox) {
   const [phase, setPhase] = createSignal<'idle' | 'starting' | 'recording' | 'listening'>('idle');
   const [error, setError] = createSignal('');
@@ -24,9 +20,7 @@ export function useVoiceInput(box: TextBox) {
   let dropRecording = () => {};
 
   createEffect(() => {
-    if (phase() !== 'starting' && phase() !== 'recording') return;
-    setOpenMicrophones((count) => count + 1);
-    onCleanup(() => setOpenMicrophones((count) => count - 1));
+    if (phase() === 'starting' || phase() === 'recording') onCleanup(beginDictation());
   });
 
   async function start(): Promise<void> {

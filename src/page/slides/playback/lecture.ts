@@ -1,5 +1,5 @@
 /** Plays a script sentence by sentence: its subtitle, its sound, and what the map shows meanwhile. */
-import { batch, createSignal } from 'solid-js';
+import { batch, createEffect, createRoot, createSignal, on } from 'solid-js';
 import {
   activeCueIndex,
   flattenSegments,
@@ -11,6 +11,7 @@ import {
 import type { PlaybackStep } from '../../../shared/playback/script.ts';
 import type { CanvasViewStore } from '../../canvas/stores.ts';
 import type { AudioPlayer } from '../../voice/audioPlayer.ts';
+import { isDictating } from '../../voice/dictating.ts';
 import { createClock, type Run } from './clock.ts';
 import { autoPlayWanted } from './preferences.ts';
 import { saveScene, sceneSignature } from './savedPosition.ts';
@@ -58,6 +59,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   let inBackground = false;
   /** Held only because another map or page is in front. */
   let parked = false;
+  let unwatchMicrophones = () => {};
 
   void autoPlayWanted.load().then(setAutoPlay);
 
@@ -85,6 +87,19 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
     else void audio.resume();
   }
 
+  /** Nothing is said into an open microphone. */
+  function watchMicrophones(): void {
+    unwatchMicrophones();
+    unwatchMicrophones = createRoot((dispose) => {
+      const hold = (value: boolean) => {
+        clock.setHeld(value);
+        followClock();
+      };
+      createEffect(on(isDictating, hold));
+      return dispose;
+    });
+  }
+
   // Playing
 
   function start(next: readonly PlaybackStep[], options: StartOptions = {}): void {
@@ -97,6 +112,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
       speaker.setNotice('');
     });
     speaker.load(sentences());
+    watchMicrophones();
     playFrom(from ? globalSegmentIndex(next, from.step, from.page, from.segment) : 0, paused, !from);
   }
 
@@ -176,6 +192,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   function leave(immediate = false): void {
     clock.end();
     audio.stop();
+    unwatchMicrophones();
     if (!active()) return;
     batch(() => {
       setActive(false);
@@ -333,11 +350,6 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
       else if (enabled) speaker.setNotice('语音还没配好，到「设置 → 语音朗读」里看看缺什么');
     },
 
-    /** Nothing is said into an open microphone. */
-    holdForDictation(isDictating: boolean): void {
-      clock.setHeld(isDictating);
-      followClock();
-    },
     parkForBackground(): void {
       inBackground = true;
       if (!active() || clock.paused()) return;

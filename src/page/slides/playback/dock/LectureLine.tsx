@@ -10,14 +10,14 @@ import { stripMarkdownForSubtitle } from './subtitleText.ts';
 
 /** On a phone a panel has the whole page: one line in it, above the text box, stands for the dock. */
 export function LectureLine(props: { playback: PlaybackController }) {
-  const { active, paused, subtitle, toggle, stop } = props.playback;
+  const { active, isPlaying, subtitle, toggle, stop } = props.playback;
   const narrow = useNarrowScreen();
   return (
     <Show when={narrow() && active()}>
       <div class="lecture-line">
-        <IconButton label={paused() ? '继续讲解' : '暂停讲解'} onClick={toggle}>
-          <Show when={paused()} fallback={<Pause size={17} />}>
-            <Play size={17} />
+        <IconButton label={isPlaying() ? '暂停讲解' : '继续讲解'} onClick={toggle}>
+          <Show when={isPlaying()} fallback={<Play size={17} />}>
+            <Pause size={17} />
           </Show>
         </IconButton>
         <span>{stripMarkdownForSubtitle(subtitle())}</span>

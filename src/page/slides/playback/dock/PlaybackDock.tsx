@@ -1,7 +1,6 @@
 import './dock.css';
 import { createEffect, onCleanup, onMount, Show } from 'solid-js';
 import { useNarrowScreen } from '../../../ui/narrowScreen.ts';
-import { isDictating } from '../../../voice/useVoiceInput.ts';
 import type { LectureScope } from '../controller.ts';
 import { PlaybackBar } from './PlaybackBar.tsx';
 import { PlaybackSimulationPanel } from './PlaybackSimulationPanel.tsx';
@@ -14,9 +13,6 @@ export function PlaybackDock(props: { ws: LectureScope }) {
   const { playback } = props.ws;
   // Too narrow to read the cards of the map: the slide is shown as text instead.
   const narrow = useNarrowScreen();
-
-  createEffect(() => playback.holdForDictation(isDictating()));
-  onCleanup(() => playback.holdForDictation(false));
 
   /** The camera keeps the card above what the dock covers. */
   const reserve = () => {
