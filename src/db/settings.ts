@@ -1,5 +1,8 @@
 /** Settings of host and page: one row for each key, its value stored as JSON text. */
-import { getDatabase } from './index.ts';
+import Database from 'better-sqlite3';
+import { databaseFile, getDatabase } from './index.ts';
+
+const READ = 'SELECT value FROM app_settings WHERE key = ?';
 
 export function readSetting(key: string): unknown {
   const text = readSettingText(key);
@@ -8,8 +11,20 @@ export function readSetting(key: string): unknown {
 
 /** The JSON text as it is stored, for those who keep a copy of it or must not trust it. */
 export function readSettingText(key: string): string | null {
-  const text = getDatabase().prepare('SELECT value FROM app_settings WHERE key = ?').pluck().get(key);
+  const text = getDatabase().prepare(READ).pluck().get(key);
   return (text as string | undefined) ?? null;
+}
+
+/** For what can't wait until the database is brought up to date. Null when it can't be read as it is. */
+export function peekSetting(key: string): unknown {
+  try {
+    const database = new Database(databaseFile(), { readonly: true });
+    const text = database.prepare(READ).pluck().get(key);
+    database.close();
+    return JSON.parse(text as string);
+  } catch {
+    return null;
+  }
 }
 
 export function writeSetting(key: string, value: unknown): void {

@@ -11,7 +11,7 @@ import { refreshEmbeddingTokenForBuiltin } from '../builtin/login.ts';
 import { cleanupExpired } from '../db/callLog.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
-import { readSetting } from '../db/settings.ts';
+import { peekSetting } from '../db/settings.ts';
 import { setEmbeddingTokenRefresher } from '../kb/embeddingRequest.ts';
 import { endSearches } from '../kb/search/searcher.ts';
 import { startAttendanceScan, stopAttendanceScan } from '../practice/goals/attendance.ts';
@@ -104,16 +104,8 @@ function chooseShell(): DesktopShell {
     profileFolder: userDataPath('window'),
     devServerUrl,
     pageLogLevel: isPackaged ? 'error' : 'debug',
-    isDark: wasDark,
+    isDark: () => peekSetting('theme') === 'dark',
   });
-}
-
-function wasDark(): boolean {
-  try {
-    return readSetting('theme') === 'dark';
-  } catch {
-    return false;
-  }
 }
 
 function openWindow(shell: DesktopShell): void {

@@ -130,17 +130,18 @@ function shellWindow(opening: Promise<OpenWindow>, isDestroyed: () => boolean): 
   };
 }
 
-function startBrowser({ browser, profileFolder, devServerUrl, isDark }: BrowserShellOptions): ChildProcess {
-  const profile = prepareProfile(browser, profileFolder);
-  const args = browserArguments(profile, writeSplash(profile, isDark()));
-  if (isDark()) args.push('--force-dark-mode');
-  if (devServerUrl) args.push('--auto-open-devtools-for-tabs');
-  return spawn(browser, [...args, '--remote-debugging-pipe'], {
+function startBrowser(options: BrowserShellOptions): ChildProcess {
+  const profile = prepareProfile(options.browser, options.profileFolder);
+  const isDark = options.isDark();
+  const args = browserArguments(profile, writeSplash(profile, isDark));
+  if (isDark) args.push('--force-dark-mode');
+  if (options.devServerUrl) args.push('--auto-open-devtools-for-tabs');
+  return spawn(options.browser, [...args, '--remote-debugging-pipe'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A Ctrl+C in the terminal is for the host, which ends the browser itself.
     detached: process.platform !== 'win32',
     // On Linux the colour of an empty window is that of the system's theme.
-    env: isDark() ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
+    env: isDark ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
   });
 }
 
