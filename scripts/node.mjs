@@ -9,11 +9,11 @@ import { run } from './run.mjs';
 
 const isWindows = process.platform === 'win32';
 const file = isWindows ? 'node.exe' : 'node';
-const place = `node_modules/.bin/${file}`;
+const place = resolve('node_modules/.bin', file);
 
 if (process.env.npm_lifecycle_event) endWithNpm();
 if (process.versions.node.localeCompare('22.13', 'en', { numeric: true }) < 0) {
-  const isFetched = existsSync(place) && process.execPath !== resolve(place);
+  const isFetched = existsSync(place) && process.execPath !== place;
   if (!isFetched) fetchNode();
   const newer = spawn(place, process.argv.slice(1), { stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => newer.kill(signal));
