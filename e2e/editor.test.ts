@@ -107,8 +107,9 @@ it('asks about a passage, and keeps the answer through undo and redo', async () 
     expect(answered?.description).toContain('__deck');
     return answered!;
   });
+  expect(model.requests.at(-1)!.body.messages.at(-1)!.content).toContain(question);
   // The text comes with the line breaks that it has on the card.
-  expect([child.title, child.content.replaceAll('\n', '')]).toEqual([question, passage]);
+  expect([child.title, child.content.replaceAll('\n', '')]).toEqual(['暗反应对光反应的依赖', passage]);
   const tasks = await host.invoke('ai:getTasks');
   expect(tasks.map((task) => [task.task_type, JSON.parse(task.input_params).is_question])).toEqual([
     ['enrich', true],
