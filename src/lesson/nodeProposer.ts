@@ -34,6 +34,8 @@ export async function proposeNodes(
     },
     emptyMessage: '导图建议器返回空结果',
   });
-  const known = new Map(nodes.map(({ id, title, content }) => [id, { title, content }]));
+  // Of a lecture without a summary it has seen the title alone.
+  const read = nodes.filter(({ content, description }) => content !== '' || description === '');
+  const known = new Map(read.map(({ id, title, content }) => [id, { title, content }]));
   return { proposals: readNodeProposals(fields.operations, true), known };
 }

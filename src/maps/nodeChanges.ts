@@ -45,12 +45,14 @@ export function applyProposals(
   proposals: readonly NodeProposal[],
   known: KnownCards,
 ): { changes: NodeChange[]; step: MapChange } {
-  const isThere = getMindmap(mindmapId) !== null;
+  if (!getMindmap(mindmapId)) {
+    return { changes: [], step: { mindmap_id: mindmapId, version: 0, nodes: [], edges: [] } };
+  }
   const applied: Applied[] = [];
   const changed = new Set(proposals.flatMap(({ nodeId }) => nodeId ?? []));
   const read: ReadTexts = new Map(Array.from(changed, (id) => [id, readTexts(known, id)]));
   const step = mapStep(mindmapId, () => {
-    const ordered = (isThere ? proposals : []).toSorted(
+    const ordered = proposals.toSorted(
       (a, b) => (a.teachOrder ?? Infinity) - (b.teachOrder ?? Infinity) || 0,
     );
     const outline = listOutline(mindmapId);

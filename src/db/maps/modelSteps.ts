@@ -1,6 +1,7 @@
 /** What models have done to each map lately, so that also a page that was closed then can take it back. */
 import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 import { getDatabase } from '../index.ts';
+import { getMindmap } from './mindmaps.ts';
 
 const STEPS_KEPT = 20;
 
@@ -28,10 +29,7 @@ export function listModelSteps(mindmapId: number, since: number | null = null): 
 
 function beforeLatest(mindmapId: number): number {
   const versions = new Set(listVersions(mindmapId));
-  let version = getDatabase()
-    .prepare('SELECT version FROM mindmaps WHERE id = ?')
-    .pluck()
-    .get(mindmapId) as number;
+  let version = getMindmap(mindmapId)?.version ?? 0;
   while (versions.has(version)) version--;
   return version;
 }

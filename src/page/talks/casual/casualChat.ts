@@ -83,7 +83,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
   onCleanup(() => window.removeEventListener(EVENTS_RESUMED, reread));
 
   /** Shows at once what the host is about to tell. */
-  function expect(change: Partial<OpenCasualSession>): void {
+  function anticipate(change: Partial<OpenCasualSession>): void {
     reading.end();
     setSession((shown) => shown && { ...shown, ...change });
   }
@@ -199,7 +199,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
       const text = asked();
       visit.end();
       setSending('');
-      expect({ unanswered: null });
+      anticipate({ unanswered: null });
       void forgetWords(text);
       return text;
     },
@@ -207,7 +207,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
     async finish(): Promise<void> {
       const open = session();
       if (!open?.messages.length || busy()) return;
-      expect({ isFiling: true, filed: null });
+      anticipate({ isFiling: true, filed: null });
       cv.clearHighlightedNodes();
       await attempt('这一段没能整理到图上', () => desktopAPI.casual.finish(open.id));
       if (session()?.id === open.id) await reread();
@@ -219,7 +219,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
     },
     closeFiled(): void {
       const { id } = session()!;
-      expect({ filed: null });
+      anticipate({ filed: null });
       cv.clearHighlightedNodes();
       void desktopAPI.casual.closeFiled(id);
     },
