@@ -182,6 +182,13 @@ export function updateSession(
     .run({ ...fields, id });
 }
 
+/** What is taught from now on comes onto this map. */
+export function moveSession(id: number, mindmapId: number): LearningSession | null {
+  updateSession(id, { mindmap_id: mindmapId });
+  tellPages(id);
+  return getSession(id);
+}
+
 /** Without a time of completion the lesson doesn't count as attended by the learner. */
 export function closeSession(id: number, attended = true): void {
   getDatabase()

@@ -13,8 +13,8 @@ import {
   getSession,
   listSessionHistory,
   listSessions,
+  moveSession,
   recallMessages,
-  updateSession,
 } from '../../db/sessions.ts';
 import { listPreclass, startPreclass, stopPreclass, yieldToHuman } from '../../lesson/aiLearner.ts';
 import { buddyAsk } from '../../lesson/classmate.ts';
@@ -69,10 +69,7 @@ export const learningHandlers: ChannelGroup<'learning'> = {
   },
   'learning:createSession': createSession,
   'learning:getSession': getSession,
-  'learning:updateSessionMindmap': (id, mindmap_id) => {
-    updateSession(id, { mindmap_id });
-    return getSession(id);
-  },
+  'learning:updateSessionMindmap': moveSession,
   'learning:listSessions': listSessions,
   'learning:listSessionHistory': listSessionHistory,
   'learning:startSession': async (id, options) => {

@@ -58,7 +58,7 @@ export function AnswerBox(props: AnswerBoxProps) {
       onSend={props.onSend}
       voice={voice}
       onCall={props.onCall}
-      note={isClosed() ? '' : sendNote(talk())}
+      note={isClosed() || loading() ? '' : sendNote(talk())}
       above={
         <>
           <Show when={props.onStopAi}>

@@ -5,6 +5,7 @@ import { AgentPicker } from '../panel/AgentPicker.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import type { Workspace } from '../workspace/workspace.ts';
+import { AfterClass } from './AfterClass.tsx';
 import { createCourseList } from './courseList.ts';
 import { LessonTable } from './LessonTable.tsx';
 import type { LearningController } from './learningSession.ts';
@@ -30,6 +31,9 @@ export function CourseTable(props: CourseTableProps) {
 
   return (
     <div class="course-table">
+      <Show when={props.learning.learningState().next !== undefined}>
+        <AfterClass next={props.learning.learningState().next} />
+      </Show>
       <p class="course-table-intro">
         选择知识库，从会话或片段开始上课
         <span>当前导图：{props.ws.title() || '未命名'}</span>

@@ -6,7 +6,6 @@ import { lectureInCall } from '../slides/playback/lectureSpeech.ts';
 import { VoiceCallBar } from '../voice/call/VoiceCallBar.tsx';
 import { createVoiceCall } from '../voice/call/voiceCall.ts';
 import type { Workspace } from '../workspace/workspace.ts';
-import { AfterClass } from './AfterClass.tsx';
 import { ClassRoom } from './ClassRoom.tsx';
 import { CourseTable } from './CourseTable.tsx';
 import { createConversation } from './conversation.ts';
@@ -72,9 +71,6 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
                 <h2>上课</h2>
               </header>
               <HintLine text={hint()} onClose={() => write({ hint: '' })} />
-              <Show when={learningState().next !== undefined}>
-                <AfterClass next={learningState().next} />
-              </Show>
               <CourseTable ws={props.ws} learning={learning} inView={isOpen() && scope.foreground()} />
             </>
           }

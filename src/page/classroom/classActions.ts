@@ -53,6 +53,7 @@ export function createClassActions(
       const course_name = `${name || '知识库'} 课程`;
       stayWithBase();
       try {
+        if (session_id) await desktopAPI.learning.updateSessionMindmap(session_id, mindmapId);
         await desktopAPI.learning.startPreclass({
           kb_id,
           mindmap_id: mindmapId,

@@ -8,7 +8,7 @@ import type { LearningController } from './learningSession.ts';
 import { isOpening, isRawTurn, isTeacherTurn, lectureOf } from './messages.ts';
 import type { Said, Turn } from './turn.ts';
 
-export function createConversation({ playback }: WorkspaceScope, learning: LearningController) {
+export function createConversation({ playback, mm }: WorkspaceScope, learning: LearningController) {
   const { learningState, talk, tell, write, follow, readClass, untilAnswered, loading } = learning;
   const sessionId = () => learningState().session?.id ?? 0;
   const hint = (text: string) => write({ hint: text });
@@ -34,6 +34,11 @@ export function createConversation({ playback }: WorkspaceScope, learning: Learn
     const isCurrent = follow();
     let failure: string | undefined;
     try {
+      // The class may be open beside two maps: its cards come to where the learner speaks.
+      const { mindmap } = mm.mindmapState;
+      if (mindmap && mindmap.id !== learningState().session?.mindmap_id) {
+        await desktopAPI.learning.updateSessionMindmap(sessionId(), mindmap.id);
+      }
       const result = await call(id, said);
       if (isCurrent()) learning.takeIn(result);
     } catch (error) {
