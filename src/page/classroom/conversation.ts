@@ -1,5 +1,5 @@
 /** What the learner can do in a class: speak, hand in a quiz, take back, and have things said again. */
-import type { SessionMessage, TurnResult } from '../../shared/records/learning.ts';
+import type { SessionMessage } from '../../shared/records/learning.ts';
 import { lectureSpeech } from '../slides/playback/lectureSpeech.ts';
 import { cleanChannelError } from '../ui/text.ts';
 import type { Speech } from '../voice/call/speech.ts';
@@ -12,6 +12,7 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
   const { learningState, talk, tell, write, follow, readClass, untilAnswered, loading } = learning;
   const sessionId = () => learningState().session?.id ?? 0;
   const hint = (text: string) => write({ hint: text });
+  let takenBack = '';
 
   /** Sends what lies ready, with words that were typed or spoken. Gives the tutor's answer, or null when there is none. */
   async function ask(spoken?: string): Promise<SessionMessage | null> {
@@ -26,20 +27,26 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
     void put(turn);
     // It stands in the class long before the call ends, which goes on to make a quiz.
     const answer = await untilAnswered(turn);
-    learning.requestBuddyQuestions();
+    // Whoever takes his words back wants to send them again at once.
+    if (id !== takenBack) learning.requestBuddyQuestions();
     return answer;
   }
 
   async function put({ id, said }: Turn): Promise<void> {
     const isCurrent = follow();
+    const { id: session_id, mindmap_id } = learningState().session!;
+    const { mindmap } = mm.mindmapState;
+    const words = { session_id, turn_id: id, ...wordsFor(said) };
     let failure: string | undefined;
     try {
       // The class may be open beside two maps: its cards come to where the learner speaks.
-      const { mindmap } = mm.mindmapState;
-      if (mindmap && mindmap.id !== learningState().session?.mindmap_id) {
-        await desktopAPI.learning.updateSessionMindmap(sessionId(), mindmap.id);
+      if (mindmap && mindmap.id !== mindmap_id) {
+        await desktopAPI.learning.updateSessionMindmap(session_id, mindmap.id);
       }
-      const result = await call(id, said);
+      const { paper, picks } = said;
+      const result = await (paper === null
+        ? desktopAPI.learning.sendMessage(words)
+        : desktopAPI.learning.answerQuiz({ ...words, message_index: paper, picks }));
       if (isCurrent()) learning.takeIn(result);
     } catch (error) {
       console.error('Failed to send message:', error);
@@ -49,11 +56,9 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
     if (isCurrent() && talk().turn?.id === id) await readClass();
   }
 
-  function call(turn_id: string, { answer, doubts, teachMode, paper, picks }: Said): Promise<TurnResult> {
+  function wordsFor({ answer, doubts, teachMode }: Said) {
     const { messages } = talk();
-    const words = {
-      session_id: sessionId(),
-      turn_id,
+    return {
       answer,
       teach_mode: teachMode,
       ...(doubts.length > 0 && {
@@ -61,9 +66,6 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
         buddy_questions: doubts.map((index) => messages[index]!.content),
       }),
     };
-    return paper === null
-      ? desktopAPI.learning.sendMessage(words)
-      : desktopAPI.learning.answerQuiz({ ...words, message_index: paper, picks });
   }
 
   async function recall(index: number): Promise<void> {
@@ -131,6 +133,7 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
     /** The host goes on with the turn; what it brings is there the next time the class is read. */
     async cancel(): Promise<void> {
       const { turn } = talk();
+      takenBack = turn?.id ?? '';
       tell({ type: 'cancelled' });
       if (turn) await desktopAPI.learning.takeBackTurn(sessionId(), turn.id).catch(() => {});
     },

@@ -189,14 +189,14 @@ function withMessages(talk: Talk, messages: Talk['messages']): Talk {
   // What lies in the box here may have been said on another device, or by a turn that was given up.
   const heard = messages.slice(talk.messages.length).filter(({ role }) => role === 'user');
   return {
-    ...talk,
-    draft: heard.reduce((draft, { content }) => withoutWords(draft, content), talk.draft),
+    ...heard.reduce((before, { content }) => withoutWords(before, content), talk),
     messages: messages.map((message, index) => (isKept(message, index) ? talk.messages[index]! : message)),
   };
 }
 
-function withoutWords(draft: string, said: string): string {
-  return draft === said ? '' : draft.startsWith(`${said}\n`) ? draft.slice(said.length + 1) : draft;
+function withoutWords(talk: Talk, said: string): Talk {
+  const isHere = said !== '' && `${talk.draft}\n`.startsWith(`${said}\n`);
+  return isHere ? { ...talk, draft: talk.draft.slice(said.length + 1), hint: '' } : talk;
 }
 
 function read(talk: Talk, { unanswered }: Class): Talk {
@@ -216,7 +216,7 @@ function read(talk: Talk, { unanswered }: Class): Talk {
 /** Somebody waits for an answer: on another device, or here before the page was loaded again. */
 function follow(talk: Talk, { id, failure, ...words }: UnansweredTurn): Talk {
   const turn: Turn = { id, stage: 'kept', said: { ...words, picks: [] }, from: talk.messages.length };
-  const rest = { ...talk, draft: withoutWords(talk.draft, words.answer) };
+  const rest = withoutWords(talk, words.answer);
   return failure === null ? { ...rest, turn } : takeInFailure(rest, turn, failure);
 }
 
