@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { recallUnitTexts, splitRecallUnits } from './recallUnits.ts';
+import { coveredTitle, recallUnitTexts, splitRecallUnits } from './recallUnits.ts';
 
 it.each([
   ['堆是树。根最大！', ['堆是树。', '根最大！']],
@@ -20,3 +20,10 @@ it('masks the words of a unit, not the marks that close it', () => {
     '| a | b |',
   ]);
 });
+
+it.each([
+  ['链式地址：冲突的键排成一条链表', '链式地址'],
+  ['TCP: 三次握手', 'TCP'],
+  ['比例 3:2 的 std::map', '比例 3:2 的 std::map'],
+  ['：', '：'],
+])('the title %s is covered as %s', (title, covered) => expect(coveredTitle(title)).toBe(covered));

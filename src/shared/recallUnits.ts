@@ -13,6 +13,9 @@ const CJK_SENTENCE_ENDS = '。！？；…';
 const LATIN_SENTENCE_ENDS = '.!?;';
 const CLOSING_MARKS = '」』”’）)】"';
 
+/** "链式地址：冲突的键排成一条链表" says it all; "3:2" and "std::map" are names. */
+const CONCLUSION = /(?<=\S)\s*(?:：|:(?=[\s\p{Script=Han}])).*/su;
+
 const FENCE = /^\s{0,3}(```|~~~)/;
 const TABLE_RULE = /^[\s|:-]+$/;
 const LIST_MARKER = /^\s*([-*+]|\d+[.)])\s+/;
@@ -93,4 +96,9 @@ function makeRecallUnit(text: string, from: number, to: number, shown?: string):
 
 export function recallUnitTexts(text: string): string[] {
   return splitRecallUnits(text).map((unit) => unit.text);
+}
+
+/** What a node is about, without what its title says of it: until it is recalled, nothing else is shown or said. */
+export function coveredTitle(title: string): string {
+  return title.replace(CONCLUSION, '');
 }

@@ -86,7 +86,7 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
           onClose={() => setSearching(false)}
         />
       </Show>
-      <Show when={!playback?.active() && canvasState.recallNodeId === null}>
+      <Show when={!playback?.active() && canvasState.recallHidden === null}>
         <QuickActions
           autoCollapse={canvasState.autoCollapseMode}
           recapBusy={props.recapBusy ?? false}

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import { maskRecallContent } from './recallMask.ts';
+import { testNode } from './node.fixture.ts';
+import { maskRecallContent, shownInRecall } from './recallMask.ts';
+import { createCanvasViewStore } from './stores.ts';
 
 it.each([
   ['every sentence', '第一句。第二句。', [], '▮▮▮。▮▮▮。'],
@@ -12,3 +14,15 @@ it.each([
   ['an emoji as one character', '🚀飞。', [], '▮▮。'],
   ['nothing in an empty text', '\n \n', ['甲'], '\n \n'],
 ])('blacks out %s', (_, text, lit, masked) => expect(maskRecallContent(text, lit)).toBe(masked));
+
+it.each([
+  ['while anything of its text is masked', ['第一句。'], '链表'],
+  ['once all of it is recalled', ['第一句。', '第二句。'], '链表：冲突的键排在一起'],
+])('shows the title %s', (_, recallLit, title) => {
+  const node = testNode({ title: '链表：冲突的键排在一起', content: '第一句。第二句。' });
+  const { canvasState, setRecallView } = createCanvasViewStore();
+  setRecallView(new Set(), String(node.id), recallLit);
+  expect(shownInRecall(node, canvasState).title).toBe(title);
+  setRecallView(null, String(node.id));
+  expect(shownInRecall(node, canvasState)).toBe(node);
+});

@@ -1,9 +1,23 @@
 /** Blacks out a card's text during a recall, except for the parts that the learner has recalled already. */
-import { type RecallUnit, splitRecallUnits } from '../../shared/recallUnits.ts';
+
+import { coveredTitle, type RecallUnit, splitRecallUnits } from '../../shared/recallUnits.ts';
+import type { LightNode } from '../../shared/records/mindmap.ts';
+import type { CanvasState } from './stores.ts';
 
 const MASK = '▮';
 /** White space and the marks of tables and code keep the text's shape. */
 const KEPT_CHARACTER = /[\s|`]/;
+
+/** The node with the texts that may be seen now: its title tells its conclusion once nothing of its text is masked. */
+export function shownInRecall(
+  node: LightNode,
+  { recallHidden, recallNodeId, recallLit }: CanvasState,
+): LightNode {
+  if (recallHidden === null || String(node.id) !== recallNodeId) return node;
+  const content = maskRecallContent(node.content, recallLit);
+  const isRecalled = node.content.trim() !== '' && content === node.content;
+  return { ...node, content, title: isRecalled ? node.title : coveredTitle(node.title) };
+}
 
 /** The text that the card shows while `lit` has been recalled. */
 export function maskRecallContent(content: string, lit: readonly string[]): string {

@@ -44,9 +44,9 @@ export interface CanvasState {
   autoCollapseMode: boolean;
   /** Nodes that the AI has just changed. */
   highlightedNodeIds: ReadonlySet<string>;
-  /** Nodes taken off the canvas while a recall runs. */
+  /** Nodes taken off the canvas while a recall runs; while it is set the canvas takes no edits. */
   recallHidden: ReadonlySet<string> | null;
-  /** The node being recalled; while it is set the canvas takes no edits. */
+  /** The node being recalled, until the learner has read his verdict. */
   recallNodeId: string | null;
   /** What the learner has recalled so far, in order. */
   recallLit: readonly string[];

@@ -55,7 +55,7 @@ function Item(props: NodeReviewProps & { item: RecallDueItem }) {
             {sourceLabel(props.item)} ◎
           </Chip>
         </p>
-        <p class="review-front">{props.item.title}</p>
+        <p class="review-front">{round.title()}</p>
         <Switch
           fallback={
             <>

@@ -67,7 +67,9 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   const subject = (): ReviewSubject | null => {
     if (mode() === 'node') {
       const item = nodes.loading() ? undefined : nodes.current();
-      return item ? { kind: 'node', id: item.node_id, title: item.title, mindmapId: item.mindmap_id } : null;
+      return item
+        ? { kind: 'node', id: item.node_id, title: nodes.title(), mindmapId: item.mindmap_id }
+        : null;
     }
     const card = cards.loading() ? undefined : cards.current();
     if (!card) return null;

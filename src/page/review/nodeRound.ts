@@ -1,5 +1,6 @@
 /** A round of knowledge points to recall, and how each one went. */
 import { createSignal } from 'solid-js';
+import { coveredTitle } from '../../shared/recallUnits.ts';
 import type { RecallDueItem, RecallGrade } from '../../shared/records/recall.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { createRound } from './round.ts';
@@ -16,12 +17,19 @@ export function createNodeRound() {
     onStart: () => setGrades(new Map()),
   });
 
+  const grade = () => grades().get(round.current()?.node_id ?? 0);
+
   return {
     ...round,
     stats,
     /** By node. */
     grades,
-    grade: () => grades().get(round.current()?.node_id ?? 0),
+    grade,
+    /** Until it is recalled, without what it says itself of the node. */
+    title(): string {
+      const whole = round.current()?.title ?? '';
+      return grade() ? whole : coveredTitle(whole);
+    },
     keep(grade: RecallGrade): void {
       setGrades((before) => new Map(before).set(grade.node_id, grade));
       void stats.reload();

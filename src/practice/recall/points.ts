@@ -1,6 +1,6 @@
 /** What a learner is to recall of a node: the sentences of its summary, and what hangs below it. */
 import { listChildSummaries } from '../../db/maps/mindmaps.ts';
-import { recallUnitTexts } from '../../shared/recallUnits.ts';
+import { coveredTitle, recallUnitTexts } from '../../shared/recallUnits.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { RecallKnowledge, RecallPoint } from '../../shared/records/recall.ts';
 
@@ -54,7 +54,8 @@ export function buildRecallKnowledge(
   ];
 }
 
-export function openingRecallQuestion(title: string, knowledge: readonly RecallKnowledge[]): string {
+export function openingRecallQuestion(whole: string, knowledge: readonly RecallKnowledge[]): string {
+  const title = coveredTitle(whole);
   const children = knowledge.filter(({ kind }) => kind === 'child').length;
   const count = `这次你需要回想 ${knowledge.length} 个知识点，`;
   if (children === knowledge.length) {

@@ -452,8 +452,8 @@ export class CanvasEngine {
 
   /** Whether a card may have its recall button: asked by the painter and by the hit test. */
   isRecallAllowed(id: string): boolean {
-    const { recallNodeId, selectedNodeIds } = this.scope.cv.canvasState;
-    return recallNodeId === null && selectedNodeIds.has(id);
+    const { recallHidden, selectedNodeIds } = this.scope.cv.canvasState;
+    return recallHidden === null && selectedNodeIds.has(id);
   }
 
   // Celebration

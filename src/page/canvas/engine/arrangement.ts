@@ -94,7 +94,7 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
     anchor: string | null = id,
   ): void {
     // A recall must not show its answer.
-    const next = cv.canvasState.recallNodeId === null ? id : null;
+    const next = cv.canvasState.recallHidden === null ? id : null;
     if (isRedundantLayoutCall(next)) return;
     open(next, mode);
     relayout(anchor, mode);

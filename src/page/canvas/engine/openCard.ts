@@ -2,7 +2,7 @@
 import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { measureCollapsedCard, measureExpandedCard } from '../card/measure.ts';
 import type { CardMeasure } from '../card/model.ts';
-import { maskRecallContent } from '../recallMask.ts';
+import { shownInRecall } from '../recallMask.ts';
 import type { CanvasScope } from '../scope.ts';
 
 export function createOpenCard({ cv, render }: Pick<CanvasScope, 'cv' | 'render'>) {
@@ -45,12 +45,9 @@ export function createOpenCard({ cv, render }: Pick<CanvasScope, 'cv' | 'render'
     /** Whether a card's size depends on more than its own texts. */
     isSpecial: (id: string) => id === openId || id === cv.canvasState.recallNodeId,
     measure(node: LightNode): CardMeasure {
-      const id = String(node.id);
-      const { recallNodeId, recallLit } = cv.canvasState;
-      if (id === recallNodeId) {
-        return measureCollapsedCard({ ...node, content: maskRecallContent(node.content, recallLit) });
-      }
-      return id === openId ? measureOpen(node) : measureCollapsedCard(node);
+      const shown = shownInRecall(node, cv.canvasState);
+      const isOpen = shown === node && String(node.id) === openId;
+      return isOpen ? measureOpen(node) : measureCollapsedCard(shown);
     },
   };
 }

@@ -101,7 +101,7 @@ export class CanvasInteraction {
   }
 
   #cardWithMenu(point: Point) {
-    const recalling = this.#engine.scope.cv.canvasState.recallNodeId !== null;
+    const recalling = this.#engine.scope.cv.canvasState.recallHidden !== null;
     return recalling ? null : this.#pointer.cardAt(...this.#onCanvas(point));
   }
 

@@ -148,7 +148,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   function press(x: number, y: number, shift: boolean): void {
     // A release outside the canvas was not seen.
     if (gesture) release(false);
-    if (state.recallNodeId !== null) {
+    if (state.recallHidden !== null) {
       startPan(x, y, shift);
       return;
     }
@@ -297,7 +297,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function doubleClick(x: number, y: number): void {
-    if (state.recallNodeId !== null || hitTestSourceBadge(x, y, shown)) return;
+    if (state.recallHidden !== null || hitTestSourceBadge(x, y, shown)) return;
     const text = textAt(x, y);
     if (text) {
       const word: CaretRange = wordRangeAt(text.region.layout, text.caret);
