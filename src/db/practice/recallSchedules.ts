@@ -1,9 +1,9 @@
 /** When each node is to be recalled again, and the scores it was given. Both stay when it is deleted: it may come back. */
 import type { Grade, Schedule } from '../../shared/records/flashcard.ts';
-import type { MapChange } from '../../shared/records/mapChange.ts';
+import type { MapChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { NodeRecallStatus, RecallDueItem, RecallSettlement } from '../../shared/records/recall.ts';
 import { getDatabase } from '../index.ts';
-import { mapStep } from '../maps/rows.ts';
+import { mapStep, type Written } from '../maps/rows.ts';
 import { nowUnixSeconds } from '../time.ts';
 
 const NEVER_RECALLED: Schedule = {
@@ -20,10 +20,13 @@ const NEVER_RECALLED: Schedule = {
 const COLUMNS = Object.keys(NEVER_RECALLED);
 
 export function getRecallSchedule(nodeId: number): Schedule {
-  const row = getDatabase()
+  return findSchedule(nodeId) ?? NEVER_RECALLED;
+}
+
+function findSchedule(nodeId: number): Schedule | undefined {
+  return getDatabase()
     .prepare(`SELECT ${COLUMNS.join(', ')} FROM node_recalls WHERE node_id = ?`)
-    .get(nodeId);
-  return (row as Schedule | undefined) ?? NEVER_RECALLED;
+    .get(nodeId) as Schedule | undefined;
 }
 
 export function saveRecallSchedule(nodeId: number, schedule: Schedule): void {
@@ -35,28 +38,68 @@ export function saveRecallSchedule(nodeId: number, schedule: Schedule): void {
     .run({ ...schedule, nodeId });
 }
 
-/** Each node shows its latest score. */
+/** How a node was before a recall: without a schedule when it had never been recalled. */
+interface NodeBefore {
+  score: number | null;
+  schedule?: Schedule;
+}
+
+/** Each node shows its latest score. To be called before its schedule moves on. */
 export function insertRecallScores(
   mindmapId: number,
   sessionId: number,
   settled: readonly RecallSettlement[],
 ): MapChange {
-  const database = getDatabase();
-  const now = nowUnixSeconds();
-  const insert = database.prepare(
-    `INSERT INTO recall_scores (node_id, mindmap_id, session_id, score, source, ok, gap, created_at)
-     VALUES (@node_id, @mindmapId, @sessionId, @score, @source, @ok, @gap, @now)`,
+  const insert = getDatabase().prepare(
+    `INSERT INTO recall_scores (node_id, mindmap_id, session_id, score, source, ok, gap, before, created_at)
+     VALUES (@node_id, @mindmapId, @sessionId, @score, @source, @ok, @gap, @before, @now)`,
   );
-  const readScore = database.prepare('SELECT recall_score FROM nodes WHERE id = ?').pluck();
-  const show = database.prepare('UPDATE nodes SET recall_score = ?, updated_at = ? WHERE id = ?');
   return mapStep(mindmapId, () => ({
-    nodes: settled.flatMap(({ node_id: id, score, source, ok, gap }) => {
-      insert.run({ node_id: id, mindmapId, sessionId, score, source, ok, gap, now });
-      const before = readScore.get(id) as number | null | undefined;
-      const isThere = show.run(score, now, id).changes > 0;
-      return isThere ? { id, before: { recall_score: before! }, after: { recall_score: score } } : [];
+    nodes: settled.flatMap(({ node_id, score, source, ok, gap }) => {
+      const shown = showScore(node_id, score);
+      const before: NodeBefore = {
+        score: shown[0]?.before.recall_score ?? null,
+        schedule: findSchedule(node_id),
+      };
+      const texts = { source, ok, gap, before: JSON.stringify(before) };
+      insert.run({ ...texts, node_id, mindmapId, sessionId, score, now: nowUnixSeconds() });
+      return shown;
     }),
   }));
+}
+
+/** Gives nodes back what a recall has changed of them, where nothing has graded them since. */
+export function takeBackRecallScores(mindmapId: number, sessionId: number): MapChange {
+  const database = getDatabase();
+  return mapStep(mindmapId, () => {
+    const scores = database
+      .prepare('DELETE FROM recall_scores WHERE mindmap_id = ? AND session_id = ? RETURNING node_id, before')
+      .all(mindmapId, sessionId) as { node_id: number; before: string | null }[];
+    return {
+      nodes: scores.flatMap(({ node_id, before }) => {
+        // Scores of earlier versions don't know it.
+        if (before === null) return [];
+        const { score, schedule }: NodeBefore = JSON.parse(before);
+        // Every grade is one repetition more.
+        const graded = getRecallSchedule(node_id).repetitions - (schedule?.repetitions ?? 0);
+        if (graded !== 1) return [];
+        if (schedule) saveRecallSchedule(node_id, schedule);
+        else database.prepare('DELETE FROM node_recalls WHERE node_id = ?').run(node_id);
+        return showScore(node_id, score);
+      }),
+    };
+  });
+}
+
+/** Nothing for a node that is gone. */
+function showScore(id: number, recall_score: number | null): Written<StoredNode>[] {
+  const database = getDatabase();
+  const before = database.prepare('SELECT recall_score FROM nodes WHERE id = ?').get(id);
+  if (!before) return [];
+  database
+    .prepare('UPDATE nodes SET recall_score = ?, updated_at = ? WHERE id = ?')
+    .run(recall_score, nowUnixSeconds(), id);
+  return [{ id, before: before as Partial<StoredNode>, after: { recall_score } }];
 }
 
 const STATUS = `r.node_id, r.next_review,

@@ -49,12 +49,14 @@ export function updateRecall(id: number, lists: Partial<Lists>): void {
     .run({ ...Object.fromEntries(texts), id });
 }
 
-export function endRecall(id: number, status: 'graded' | 'abandoned', attemptId?: number): void {
-  getDatabase()
+/** False when it had ended already. */
+export function endRecall(id: number, status: 'graded' | 'abandoned', attemptId?: number): boolean {
+  const { changes } = getDatabase()
     .prepare(
       `UPDATE recall_sessions SET status = ?, attempt_id = ?, ended_at = ? WHERE id = ? AND status = 'running'`,
     )
     .run(status, attemptId ?? null, nowUnixSeconds(), id);
+  return changes > 0;
 }
 
 function readRecall(condition: string, value: number): StoredRecall | null {

@@ -106,6 +106,8 @@ export const PRACTICE_TABLES = {
       source: `TEXT NOT NULL ${oneOf('source', ['him', 'ai'])}`,
       ok: `TEXT NOT NULL DEFAULT ''`,
       gap: `TEXT NOT NULL DEFAULT ''`,
+      // The node's score and schedule as they were, for a recall that is dropped.
+      before: 'TEXT',
       created_at: 'INTEGER NOT NULL',
     },
     indexes: { idx_recall_scores_node: 'node_id, id', idx_recall_scores_map: 'mindmap_id, id' },

@@ -1,7 +1,13 @@
 import { forecastReviews } from '../../cards/due.ts';
 import { listRecallAttempts } from '../../db/practice/recallAttempts.ts';
 import { listDueRecalls, listRecallStatus, recallTimes } from '../../db/practice/recallSchedules.ts';
-import { abandonRecall, answerRecall, finishRecall, openRecall } from '../../practice/recall/coach.ts';
+import {
+  abandonRecall,
+  answerRecall,
+  finishRecall,
+  openRecall,
+  readRecall,
+} from '../../practice/recall/coach.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { asText } from '../../shared/looseValues.ts';
 import { requireMindmapId, requireNodeId, requireSessionId } from './arguments.ts';
@@ -9,6 +15,7 @@ import { requireMindmapId, requireNodeId, requireSessionId } from './arguments.t
 export const recallHandlers: ChannelGroup<'recall'> = {
   'recall:coach:open': (nodeId, agentId) =>
     openRecall(requireNodeId(nodeId), Number.isInteger(agentId) ? agentId! : null),
+  'recall:coach:read': (sessionId) => readRecall(requireSessionId(sessionId)),
   'recall:coach:turn': (sessionId, answer) => answerRecall(requireSessionId(sessionId), asText(answer)),
   'recall:coach:finish': (sessionId) => finishRecall(requireSessionId(sessionId)),
   'recall:coach:restart': (sessionId) => {

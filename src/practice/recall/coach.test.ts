@@ -10,8 +10,9 @@ import {
   saveRecallSchedule,
 } from '../../db/practice/recallSchedules.ts';
 import { getRecall } from '../../db/practice/recallSessions.ts';
+import { dumpDatabase } from '../../db/temporaryDatabase.fixture.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
-import { abandonRecall, answerRecall, finishRecall, openRecall } from './coach.ts';
+import { abandonRecall, answerRecall, finishRecall, openRecall, readRecall } from './coach.ts';
 
 let engine: Engine;
 let node: MindmapNode;
@@ -23,7 +24,10 @@ const SCOPE = () => `n${node.id}`;
 beforeEach(async () => {
   engine = await startEngine();
   engine.provider('ok');
-  node = engine.node({ title: '光反应', content: '发生在类囊体膜上。产物是 ATP 和 NADPH！' });
+  node = engine.node({
+    title: '光反应',
+    content: '发生在类囊体膜上。产物是 ATP 和 NADPH！',
+  });
   const add = (title: string, content = '') => addChild(node.id, { title, content }).nodes[0]!.id;
   water = add('水的光解', '水分解成氧气。');
   pigments = add('色素');
@@ -158,6 +162,59 @@ describe('while the coach is thinking', () => {
   });
 });
 
+it('counts for nothing when it is dropped, but for what was graded again since', async () => {
+  const drop = async (session_id: number) => {
+    engine.model.answer = () => reply({ mastered: [SCOPE(), `n${water}`, `n${pigments}`] });
+    await answerRecall(session_id, '都在这里');
+    engine.events.length = 0;
+    abandonRecall(session_id);
+  };
+  saveRecallSchedule(water, { ...getRecallSchedule(water), state: 2, repetitions: 3, next_review: 1000 });
+  const before = dumpDatabase().node_recalls;
+  await drop(openRecall(node.id, null).session_id);
+  expect(dumpDatabase()).toMatchObject({ node_recalls: before, recall_scores: [] });
+  expect(scores()).toEqual([null, null, null]);
+  expect(engine.events).toMatchObject([
+    {
+      event: 'mindmap:nodes-changed',
+      payload: { change: { nodes: [{}, {}, { after: { recall_score: null } }] } },
+    },
+  ]);
+
+  const { session_id } = openRecall(node.id, null);
+  engine.model.answer = () => reply({ mastered: [`n${water}`] });
+  await answerRecall(session_id, '水');
+  engine.model.answer = () => reply({ given_up: [{ id: `n${water}`, score: 4 }] });
+  await answerRecall(openRecall(water, null).session_id, '想不起来');
+  abandonRecall(session_id);
+  expect(scores()).toEqual([null, 4, null]);
+  expect(getRecallSchedule(water).repetitions).toBe(5);
+});
+
+it('can be read while the coach is thinking, and when it has ended', async () => {
+  const { session_id } = openRecall(node.id, null);
+  let asked: unknown;
+  engine.model.answer = () => {
+    asked = readRecall(session_id)!.asked;
+    return reply({
+      mastered: [SCOPE()],
+      given_up: [
+        { id: `n${water}`, score: 2 },
+        { id: `n${pigments}`, score: 2 },
+      ],
+    });
+  };
+  await answerRecall(session_id, ' 光 ');
+  expect(asked).toBe('光');
+  expect(readRecall(session_id)).toMatchObject({ asked: null, grade: null, turns: [{}, { answer: '光' }] });
+  const { grade } = await finishRecall(session_id);
+  expect(grade).toMatchObject({ score: 10, rating: 4 });
+  expect(readRecall(session_id)!.grade).toEqual(grade);
+  const next = openRecall(node.id, null).session_id;
+  abandonRecall(next);
+  expect(readRecall(next)).toBeNull();
+});
+
 describe('the end', () => {
   it('tells what is open, and grades by the node itself', async () => {
     const { session_id } = openRecall(node.id, null);
@@ -194,7 +251,7 @@ describe('the end', () => {
   });
 
   it('needs no coach when all is said, and none to grade a node without a text', async () => {
-    const parent = engine.node({ title: '色素', content: ' ' });
+    const parent = engine.node({ title: '色素：吸收光的分子', content: ' ' });
     const child = addChild(parent.id, { title: '叶绿素' }).nodes[0]!.id;
     const { session_id, turns } = openRecall(parent.id, null);
     expect(turns[0]!.question).toBe(

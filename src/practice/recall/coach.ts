@@ -9,7 +9,7 @@ import { inTransaction } from '../../db/index.ts';
 import { announceChange } from '../../db/maps/announce.ts';
 import { getNode, listChildSummaries } from '../../db/maps/mindmaps.ts';
 import { insertRecallAttempt } from '../../db/practice/recallAttempts.ts';
-import { getRecallSchedule } from '../../db/practice/recallSchedules.ts';
+import { getRecallSchedule, takeBackRecallScores } from '../../db/practice/recallSchedules.ts';
 import {
   endRecall,
   findRunningRecall,
@@ -40,8 +40,11 @@ import { recallRatingFromScore, recordSettledScores, stepNodeRecall } from './sc
 const TURN_LIMIT = 24;
 const GIVE_UP = '这些我不想了，剩下的你直接告诉我吧';
 
+/** By recall, what the coach is thinking about now. */
+const thoughtAbout = new Map<number, string>();
+
 /** A recall as it is now, with its node. */
-interface RunningRecall {
+interface HeldRecall {
   recall: StoredRecall;
   node: MindmapNode;
   knowledge: RecallKnowledge[];
@@ -59,17 +62,30 @@ export function openRecall(nodeId: number, agentId: number | null): RecallSessio
     recall.turns = [{ question, answer: '', feedback: '', lit: [], wrong: [], settled: [] }];
     updateRecall(recall.id, { turns: recall.turns });
   }
+  return viewOf({ recall, node, knowledge }, running !== null);
+}
+
+/** As it is now, also when it has ended; null when it was dropped. */
+export function readRecall(sessionId: number): RecallSession | null {
+  const held = findRecall(sessionId);
+  return held.recall.status === 'abandoned' ? null : viewOf(held, true);
+}
+
+function viewOf(held: HeldRecall, resumed: boolean): RecallSession {
+  const { recall, node, knowledge } = held;
   return {
     session_id: recall.id,
-    node_id: nodeId,
+    node_id: node.id,
     title: node.title,
     points: recall.points,
     knowledge,
     agent_id: recall.agent_id,
     lit: recall.lit,
     settled: settledOfTurns(recall.turns),
-    resumed: running !== null,
+    resumed,
     turns: recall.turns,
+    asked: thoughtAbout.get(recall.id) ?? null,
+    grade: recall.status === 'graded' ? gradeOf(held) : null,
   };
 }
 
@@ -78,14 +94,18 @@ function startRecall(node: MindmapNode, agent_id: number | null): StoredRecall {
   return insertRecall({ node_id, mindmap_id, points: buildRecallPoints(node), agent_id });
 }
 
-/** The next recall of the node begins anew. */
+/** It counts for nothing, and the next recall of the node begins anew. */
 export function abandonRecall(sessionId: number): void {
-  endRecall(sessionId, 'abandoned');
+  const recall = getRecall(sessionId);
+  const scored = inTransaction(
+    () => recall && endRecall(sessionId, 'abandoned') && takeBackRecallScores(recall.mindmap_id, sessionId),
+  );
+  if (scored) announceChange(scored);
 }
 
 export async function answerRecall(sessionId: number, answer: string): Promise<RecallProgress> {
   const said = answer.trim();
-  const reply = await askCoach(requireRunning(sessionId), said);
+  const reply = await thinkAbout(sessionId, said, () => askCoach(requireRunning(sessionId), said));
   return writeOutcome(sessionId, (running) => {
     const { recall, knowledge } = running;
     const turn = takeTurn(running, { answer: said, question: trimmedText(reply.question) }, reply);
@@ -107,7 +127,7 @@ export async function answerRecall(sessionId: number, answer: string): Promise<R
 export async function finishRecall(sessionId: number): Promise<RecallEnd> {
   const asked = requireRunning(sessionId);
   const isOpen = settledOfTurns(asked.recall.turns).length < asked.knowledge.length;
-  const reply = isOpen ? await askCoach(asked, GIVE_UP) : null;
+  const reply = isOpen ? await thinkAbout(sessionId, '', () => askCoach(asked, GIVE_UP)) : null;
   return writeOutcome(sessionId, (running) => {
     const turn = reply && takeTurn(running, { answer: '', question: '' }, reply);
     return { grade: gradeRecall(running), feedback: turn?.feedback ?? '', settled: turn?.settled ?? [] };
@@ -115,7 +135,7 @@ export async function finishRecall(sessionId: number): Promise<RecallEnd> {
 }
 
 /** All that follows from an answer is written in one piece; then every page that shows the map hears of its scores. */
-function writeOutcome<Outcome>(sessionId: number, write: (running: RunningRecall) => Outcome): Outcome {
+function writeOutcome<Outcome>(sessionId: number, write: (running: HeldRecall) => Outcome): Outcome {
   const { outcome, scored } = inTransaction(() => {
     const running = requireRunning(sessionId);
     return { outcome: write(running), scored: running.scored };
@@ -126,7 +146,7 @@ function writeOutcome<Outcome>(sessionId: number, write: (running: RunningRecall
 
 /** Keeps a turn with all that follows from it. The recall that is handed in then holds it too. */
 function takeTurn(
-  running: RunningRecall,
+  running: HeldRecall,
   said: Pick<RecallTurn, 'answer' | 'question'>,
   reply: CoachReply,
 ): RecallTurn {
@@ -146,25 +166,53 @@ function takeTurn(
   return turn;
 }
 
-function gradeRecall({ recall, node, knowledge }: RunningRecall): RecallGrade {
-  const settled = settledOfTurns(recall.turns);
-  const own = settled.find(({ node_id }) => node_id === node.id);
-  const rating = recallRatingFromScore(own?.score ?? meanRecallScore(settled));
+function gradeRecall(running: HeldRecall): RecallGrade {
+  const { recall, node, knowledge } = running;
+  const { rating, score, content, children } = gradeOf(running);
   // The node's own text has moved its schedule on when it was settled.
-  const next_review = own ? getRecallSchedule(node.id).next_review : stepNodeRecall(node.id, rating);
-  const aspects = recallAspects(recall, knowledge);
+  if (score === null) stepNodeRecall(node.id, rating);
   const { mindmap_id, turns, wrong } = recall;
-  const attempt = { node_id: node.id, mindmap_id, rating, answer: recallAnswerText(turns), ...aspects };
+  const answer = recallAnswerText(turns);
+  const attempt = { node_id: node.id, mindmap_id, rating, answer, content, children };
   endRecall(recall.id, 'graded', insertRecallAttempt(attempt));
 
+  const settled = settledOfTurns(turns);
   const revealed = settled.filter(({ source }) => source === 'ai').length;
   log.info(
     `[RecallCoach] 节点 ${node.id}「${node.title}」收口 ${rating} 档：落定 ${settled.length}/${knowledge.length} 条，其中 AI 揭晓 ${revealed} 条，错处 ${wrong.length} 条`,
   );
-  return { node_id: node.id, title: node.title, rating, ...aspects, thread: '', next_review };
+  return gradeOf(running);
 }
 
-async function askCoach({ recall, node, knowledge }: RunningRecall, answer: string): Promise<CoachReply> {
+function gradeOf({ recall, node, knowledge }: HeldRecall): RecallGrade {
+  const settled = settledOfTurns(recall.turns);
+  const score = settled.find(({ node_id }) => node_id === node.id)?.score ?? null;
+  return {
+    node_id: node.id,
+    title: node.title,
+    rating: recallRatingFromScore(score ?? meanRecallScore(settled)),
+    score,
+    ...recallAspects(recall, knowledge),
+    thread: '',
+    next_review: getRecallSchedule(node.id).next_review,
+  };
+}
+
+/** Whoever comes back to a recall finds his words on their way. */
+async function thinkAbout<Reply>(
+  sessionId: number,
+  words: string,
+  think: () => Promise<Reply>,
+): Promise<Reply> {
+  thoughtAbout.set(sessionId, words);
+  try {
+    return await think();
+  } finally {
+    thoughtAbout.delete(sessionId);
+  }
+}
+
+async function askCoach({ recall, node, knowledge }: HeldRecall, answer: string): Promise<CoachReply> {
   const { points, lit, turns, agent_id, mindmap_id } = recall;
   const { reply } = await askModel({
     title: '主动回想 · 引导',
@@ -198,10 +246,15 @@ async function askCoach({ recall, node, knowledge }: RunningRecall, answer: stri
   return reply;
 }
 
-function requireRunning(sessionId: number): RunningRecall {
+function requireRunning(sessionId: number): HeldRecall {
+  const held = findRecall(sessionId);
+  if (held.recall.status !== 'running') throw new Error('这一场回想已经收口了');
+  return held;
+}
+
+function findRecall(sessionId: number): HeldRecall {
   const recall = getRecall(sessionId);
   if (!recall) throw new Error('这一场回想已经不在了');
-  if (recall.status !== 'running') throw new Error('这一场回想已经收口了');
   const node = requireNode(recall.node_id);
   return { recall, node, knowledge: buildRecallKnowledge(node, recall.points) };
 }

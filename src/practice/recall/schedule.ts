@@ -29,6 +29,7 @@ export function recordSettledScores(
   sessionId: number,
   settled: readonly RecallSettlement[],
 ): MapChange {
+  const scored = insertRecallScores(mindmapId, sessionId, settled);
   for (const { node_id, score } of settled) stepNodeRecall(node_id, recallRatingFromScore(score));
-  return insertRecallScores(mindmapId, sessionId, settled);
+  return scored;
 }

@@ -60,6 +60,7 @@ const RENAMED = {
   images: { savePasted: 'image:savePasted' },
   recall: {
     coachOpen: 'recall:coach:open',
+    coachRead: 'recall:coach:read',
     coachTurn: 'recall:coach:turn',
     coachFinish: 'recall:coach:finish',
     coachRestart: 'recall:coach:restart',

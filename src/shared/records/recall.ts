@@ -69,6 +69,10 @@ export interface RecallSession {
   /** It was under way already. */
   resumed: boolean;
   turns: RecallTurn[];
+  /** What the coach is thinking about: the learner's words, or empty when he is to tell the rest. Null for nothing. */
+  asked: string | null;
+  /** Once it has ended. */
+  grade: RecallGrade | null;
 }
 
 /** A turn of the learner with its outcome, and how far the recall has come by it. */
@@ -91,6 +95,8 @@ export interface RecallGrade {
   node_id: number;
   title: string;
   rating: Grade;
+  /** Of the node's own text, 0 to 10; null when it has none. */
+  score: number | null;
   /** How well the node's own text was recalled. */
   content: RecallAspect;
   children: RecallAspect;
@@ -103,7 +109,7 @@ export interface RecallEnd extends Pick<RecallTurn, 'feedback' | 'settled'> {
   grade: RecallGrade;
 }
 
-export interface RecallAttempt extends Omit<RecallGrade, 'node_id'> {
+export interface RecallAttempt extends Omit<RecallGrade, 'node_id' | 'score'> {
   id: number;
   node_id: number | null;
   /** The whole talk. */
