@@ -2,7 +2,7 @@
  * The map behind a review. It belongs to no open workspace: the page shows one map after another, and on it the node that
  * is asked about.
  */
-import { type Accessor, createSignal } from 'solid-js';
+import { type Accessor, createSignal, onCleanup } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { useRecall } from '../talks/recall/recall.ts';
@@ -17,6 +17,12 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
   const wishes = latest();
 
   const shownMapId = () => mindmapState.mindmap?.id ?? null;
+
+  onCleanup(
+    desktopAPI.onMindmapNodesChanged(({ mindmap_id, change }) => {
+      if (change && mindmap_id === shownMapId()) void scope.follow(change);
+    }),
+  );
 
   async function load(mindmapId: number): Promise<boolean> {
     await scope.load({ id: mindmapId });

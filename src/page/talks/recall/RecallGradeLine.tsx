@@ -5,13 +5,13 @@ import { formatNextRecall, GRADE_LABELS } from '../../ui/cardLabels.ts';
 import { GOOD_SCORE } from './stage.ts';
 
 /** How a recall went: when it comes back, and what was missed. */
-export function RecallGradeLine(props: { grade: RecallGrade; score?: number }) {
+export function RecallGradeLine(props: { grade: RecallGrade }) {
   return (
     <section class="recall-grade">
       <p class="recall-verdict">
         <strong class={`grade-${props.grade.rating}`}>{GRADE_LABELS[props.grade.rating - 1]}</strong>
-        <Show when={props.score !== undefined}>
-          <Score of={props.score!} />
+        <Show when={props.grade.score !== null}>
+          <Score of={props.grade.score!} />
         </Show>
         <span>{formatNextRecall(props.grade.next_review)}</span>
       </p>

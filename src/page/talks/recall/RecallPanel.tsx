@@ -6,12 +6,12 @@ import X from 'lucide-solid/icons/x';
 import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from 'solid-js';
 import type { RecallTurn } from '../../../shared/records/recall.ts';
 import { pathFromRoot } from '../../../shared/tree.ts';
+import { shownInRecall } from '../../canvas/recallMask.ts';
 import { AgentPicker } from '../../panel/AgentPicker.tsx';
 import { Bubble, WaitingBubble } from '../../panel/Bubble.tsx';
 import { ChatList } from '../../panel/ChatList.tsx';
 import { Composer } from '../../panel/Composer.tsx';
 import { SidePanel } from '../../panel/SidePanel.tsx';
-import { draftOf } from '../../ui/draft.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
@@ -55,8 +55,10 @@ export function RecallPanel(props: RecallPanelProps) {
 
 function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
   const recall = useRecall(props.ws);
-  const { session, phase, latestQuestion } = recall;
-  const draft = createMemo(() => draftOf(`recall/${recall.currentId()}`));
+  const { session, phase, draft } = recall;
+  const turnCount = createMemo(() => session()?.turns.length ?? 0);
+  /** What is on its way to the coach stands among the answers. */
+  const written = () => (recall.said() === draft().text().trim() ? '' : draft().text());
   let box: HTMLTextAreaElement | undefined;
 
   const voice = useVoiceInput({
@@ -65,7 +67,7 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
     focusInput: () => box?.focus(),
   });
   const call = createVoiceCall({
-    greeting: latestQuestion,
+    greeting: () => session()?.turns.at(-1)?.question ?? '',
     agentId: () => session()?.agent_id ?? null,
     async reply(text) {
       if (!(await recall.send(text)))
@@ -77,33 +79,24 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
   });
   const canTalk = () => phase() === 'chat' && (session()?.knowledge.length ?? 0) > 0;
 
-  async function send(): Promise<void> {
-    const { text, write } = draft();
-    const answer = text();
-    write('');
-    if (!(await recall.send(answer))) write(answer);
-  }
-
   createEffect(() => {
     if (props.isOpen && phase() === 'chat') return;
     voice.finish();
     call.end();
   });
   createEffect(
-    on([recall.currentId, phase, () => session()?.turns.length], () => {
+    on([recall.currentId, phase, turnCount], () => {
       if (canTalk() && !call.active()) queueMicrotask(() => box?.focus());
     }),
   );
 
   return (
     <>
-      <RecallHeader {...props} recall={recall} isInCall={call.active()} />
+      <RecallHeader {...props} recall={recall} turnCount={turnCount()} isInCall={call.active()} />
       <Show when={recall.currentId()} fallback={<ChooseNode {...props} recall={recall} />}>
         {(nodeId) => (
           <>
-            <ChatList
-              follows={[session()?.turns.length, phase(), recall.said(), call.hisLine(), props.isOpen]}
-            >
+            <ChatList follows={[turnCount(), phase(), recall.said(), call.hisLine(), props.isOpen]}>
               <NodeTitle ws={props.ws} nodeId={nodeId()} />
               <Conversation recall={recall} />
               <Show when={call.active() && call.state() === 'listening' && call.hisLine()}>
@@ -114,12 +107,12 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
             <Show when={canTalk()}>
               <Show when={!call.active()} fallback={<VoiceCallBar call={call} />}>
                 <Composer
-                  text={draft().text()}
+                  text={written()}
                   onText={draft().write}
                   placeholder="想起来什么说什么，说不全也没关系"
                   busy={recall.busy()}
                   busyText="正在判你讲到哪几条"
-                  onSend={send}
+                  onSend={() => recall.send(draft().text())}
                   voice={voice}
                   onCall={() => {
                     voice.finish();
@@ -157,11 +150,12 @@ interface HeaderProps {
   ws: WorkspaceScope;
   isOpen: boolean;
   recall: RecallController;
+  turnCount: number;
   isInCall: boolean;
 }
 
 function RecallHeader(props: HeaderProps) {
-  const { currentId, session, phase, busy, latestQuestion, restart, finish, exit } = props.recall;
+  const { currentId, session, phase, busy, restart, finish, exit } = props.recall;
   const [isSpeaking, setSpeaking] = createSignal(true);
   const speech = createHostData('speech settings', () => desktopAPI.tts.getConfig(), {
     of: () => props.isOpen,
@@ -173,8 +167,9 @@ function RecallHeader(props: HeaderProps) {
 
   createEffect(
     on(
-      latestQuestion,
-      (question) => {
+      () => props.turnCount,
+      () => {
+        const question = session()?.turns.at(-1)?.question;
         if (question && props.isOpen && isSpeaking() && !props.isInCall) {
           void speakWithAgentVoice(question, session()?.agent_id);
         }
@@ -242,9 +237,13 @@ function RecallHeader(props: HeaderProps) {
 }
 
 function NodeTitle(props: { ws: WorkspaceScope; nodeId: string }) {
+  const { mm, cv } = props.ws;
   const titles = () => {
-    const { nodes } = props.ws.mm.mindmapState;
-    return pathFromRoot(nodes, props.nodeId).map((key) => nodes.get(key)?.title ?? '');
+    const { nodes } = mm.mindmapState;
+    return pathFromRoot(nodes, props.nodeId).map((key) => {
+      const node = nodes.get(key);
+      return node ? shownInRecall(node, cv.canvasState).title : '';
+    });
   };
   const trail = () => titles().slice(0, -1).join(' › ');
   return (
@@ -285,7 +284,6 @@ function ChooseNode(props: { ws: WorkspaceScope; recall: RecallController }) {
 
 function Conversation(props: { recall: RecallController }) {
   const { session, phase, said, grade } = props.recall;
-  const ownScore = () => session()?.settled.find(({ node_id }) => node_id === session()?.node_id)?.score;
   return (
     <>
       <Show when={phase() === 'opening'}>
@@ -307,7 +305,7 @@ function Conversation(props: { recall: RecallController }) {
       <Show when={phase() === 'finishing'}>
         <WaitingBubble text="正在把还没想起来的几条摊开" />
       </Show>
-      <Show when={grade()}>{(graded) => <RecallGradeLine grade={graded()} score={ownScore()} />}</Show>
+      <Show when={grade()}>{(graded) => <RecallGradeLine grade={graded()} />}</Show>
     </>
   );
 }

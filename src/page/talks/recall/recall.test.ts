@@ -1,5 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
+import { EVENTS_RESUMED } from '../../../bridge/webBridge.ts';
+import { addChild, editNode, moveBranch } from '../../../db/maps/edits.ts';
+import { endRecall } from '../../../db/practice/recallSessions.ts';
+import type { Channel } from '../../../shared/api/desktopApi.ts';
 import { nodeById } from '../../../shared/tree.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import { type RecallController, useRecall } from './recall.ts';
@@ -111,4 +115,83 @@ it('begins anew only when the host has dropped the old recall', async () => {
   await restarted;
   expect(recall.session()).toMatchObject({ resumed: false });
   expect(recall.session()!.session_id).not.toBe(first);
+});
+
+it('stays covered when another device adds to it, folds its way or arranges the map anew', async () => {
+  const { 图: root, A, B } = map.keys;
+  await recall.start(B);
+  const added = addChild(Number(B), { title: 'b3' });
+  await map.scope.follow(added);
+  const { recallHidden } = map.scope.cv.canvasState;
+  expect(recallHidden!.has(String(added.nodes[0]!.id))).toBe(true);
+
+  moveBranch(Number(B), Number(A));
+  editNode({ id: Number(root), collapsed: 1 });
+  editNode({ id: Number(A), collapsed: 1 });
+  map.canvas.relayout.mockClear();
+  await map.scope.load();
+  expect([root, A].map((key) => map.node(key)!.collapsed)).toEqual([0, 0]);
+  expect(hidden()).toEqual(['b1', 'b2']);
+  expect(map.canvas.relayout).toHaveBeenLastCalledWith(B, 'center-in-viewport');
+});
+
+describe('an answer that the coach gives while the page is away', () => {
+  const sent = async (words: string) => {
+    recall.draft().write(words);
+    return recall.send(recall.draft().text());
+  };
+  /** The host does what it is asked, and the page never hears of it. */
+  const breakLineAt = (broken: Channel) => {
+    const failure = Promise.reject(new Error('连接断了'));
+    failure.catch(() => {});
+    map.host.intercept((channel) => channel === broken && failure);
+  };
+  beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
+
+  it('is shown, and takes the words out of the text box', async () => {
+    await recall.start(map.keys.B);
+    model.answer = () => reply({ mastered: [`n${map.keys.b1}`] });
+    breakLineAt('recall:coach:turn');
+    expect(await sent('b1')).toBe(true);
+    expect(recall.error()).toBe('');
+    expect(recall.draft().text()).toBe('');
+    expect(recall.session()!.turns).toMatchObject([{}, { answer: 'b1', settled: [{ title: 'b1' }] }]);
+  });
+
+  it('is waited for, and the words are back when there is none', async () => {
+    await recall.start(map.keys.B);
+    let answer = (_: unknown) => {};
+    model.answer = () => new Promise((resolve) => (answer = resolve));
+    const { session_id } = recall.session()!;
+    const elsewhere = desktopAPI.recall.coachTurn(session_id, 'b1').catch(() => {});
+    recall.draft().write('b1');
+    await vi.waitFor(() => expect([recall.said(), recall.busy()]).toEqual(['b1', true]));
+    expect(await recall.send('b1')).toBe(false);
+    answer('抱歉。');
+    await elsewhere;
+    window.dispatchEvent(new Event(EVENTS_RESUMED));
+    await vi.waitFor(() => expect(recall.error()).toBe('这一句没能判出来'));
+    expect([recall.draft().text(), recall.busy()]).toEqual(['b1', false]);
+  });
+
+  it('may also be the last one', async () => {
+    await recall.start(map.keys.B);
+    model.answer = () =>
+      reply({ given_up: ['b1', 'b2'].map((child) => ({ id: `n${map.keys[child as 'b1']}`, score: 2 })) });
+    breakLineAt('recall:coach:finish');
+    await recall.finish();
+    expect([recall.phase(), recall.error(), recall.grade()!.rating]).toEqual(['graded', '', 1]);
+    expect(hidden()).toEqual([]);
+    expect(map.scope.cv.canvasState.recallHidden).toBeNull();
+  });
+});
+
+it('begins anew with the words that were kept when another device has ended it', async () => {
+  await recall.start(map.keys.B);
+  const { session_id } = recall.session()!;
+  endRecall(session_id, 'graded');
+  model.answer = () => reply({ mastered: [`n${map.keys.b2}`] });
+  expect(await recall.send('b2')).toBe(true);
+  expect(recall.session()!.session_id).not.toBe(session_id);
+  expect(recall.session()!.turns).toMatchObject([{}, { answer: 'b2' }]);
 });

@@ -2,9 +2,9 @@
  * What the map shows of a node while it is recalled: its text masked, and nothing below it, but for what was said already.
  * Only this page's view changes, and it is put back in the end.
  */
-import { batch } from 'solid-js';
+import { batch, createEffect, on } from 'solid-js';
 import type { RecallPoint, RecallSettlement } from '../../../shared/records/recall.ts';
-import { pathFromRoot, recallHiddenDescendants } from '../../../shared/tree.ts';
+import { childrenInMapOrder, pathFromRoot, recallHiddenDescendants } from '../../../shared/tree.ts';
 import type { CanvasEngine } from '../../canvas/engine/CanvasEngine.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
 import { playSound } from './sounds.ts';
@@ -19,6 +19,12 @@ export type RecallCanvas = Pick<
   | 'clearCelebration'
 >;
 
+interface Shown {
+  id: string;
+  /** What may be seen of it; null for all. */
+  lit: readonly RecallPoint[] | null;
+}
+
 /** From this score on a point counts as remembered. */
 export const GOOD_SCORE = 6;
 
@@ -28,30 +34,53 @@ const sentencesOf = (points: readonly RecallPoint[]) =>
   points.filter(({ kind }) => kind === 'sentence').map(({ text }) => text);
 
 export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>) {
+  const { mindmapState } = mm;
   let canvas: RecallCanvas | null = null;
-  let shownId: string | null = null;
-  /** How the way to it was folded. */
-  let folding: ReadonlyMap<string, number> = new Map();
+  let shown: Shown | null = null;
+  /** What was folded on the way to it. */
+  let folded: readonly string[] = [];
 
-  function fold(wanted: ReadonlyMap<string, number>): void {
-    mm.updateNodes(new Map([...wanted].map(([key, collapsed]) => [key, { collapsed }])));
+  function fold(keys: readonly string[], collapsed: 0 | 1): void {
+    if (keys.length > 0) mm.updateNodes(new Map(keys.map((key) => [key, { collapsed }])));
   }
 
   function putBack(): void {
     cv.clearRecall();
-    fold(folding);
-    folding = new Map();
-    shownId = null;
+    // Whoever has gone on to another card since stays there.
+    if (cv.canvasState.selectedNodeIds.size === 0) fold(folded, 1);
+    folded = [];
+    shown = null;
   }
 
-  /** Shows the points that are lit and hides all others. */
-  function show(nodeId: string, points: readonly RecallPoint[], lit: readonly string[]): void {
-    const known = points.filter(({ id }) => lit.includes(id));
-    const hidden = recallHiddenDescendants(mm.mindmapState.nodes, nodeId, childKeys(known));
-    cv.setRecallView(hidden, nodeId, sentencesOf(known));
+  const foldedWay = (id: string) =>
+    pathFromRoot(mindmapState.nodes, id).filter((key) => mindmapState.nodes.get(key)?.collapsed === 1);
+  const hiddenBelow = (id: string, lit: readonly RecallPoint[]) =>
+    recallHiddenDescendants(mindmapState.nodes, id, childKeys(lit));
+
+  /** Opens the way to a node, and hides what it says and what hangs below it, but for the points that are lit. */
+  function show(id: string, lit: Shown['lit']): void {
+    batch(() => {
+      const way = foldedWay(id);
+      folded = [...folded, ...way];
+      shown = { id, lit };
+      fold(way, 0);
+      cv.setRecallView(lit && hiddenBelow(id, lit), id, sentencesOf(lit ?? []));
+    });
   }
 
   const centre = (nodeId: string) => canvas?.relayout(nodeId, 'center-in-viewport');
+
+  // Another device may add to what is hidden, or move the node below a folded one.
+  createEffect(
+    on([() => mindmapState.mindmap, () => mindmapState.nodes], ([mindmap], before) => {
+      if (!shown?.lit) return;
+      const { id, lit } = shown;
+      const isHidden = (key: string) => cv.canvasState.recallHidden!.has(key);
+      if (foldedWay(id).length > 0 || ![...hiddenBelow(id, lit)].every(isHidden)) show(id, lit);
+      // A map that was read again has its root in the middle.
+      if (mindmap !== before?.[0]) centre(id);
+    }),
+  );
 
   return {
     attach(next: RecallCanvas | null): void {
@@ -62,28 +91,24 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
     enter(nodeId: string, isCovered = true): void {
       batch(() => {
         putBack();
-        const { nodes } = mm.mindmapState;
-        const way = pathFromRoot(nodes, nodeId).filter((key) => nodes.get(key)?.collapsed === 1);
-        folding = new Map(way.map((key) => [key, 1]));
-        shownId = nodeId;
-        fold(new Map(way.map((key) => [key, 0])));
         cv.clearSelection();
-        if (isCovered) show(nodeId, [], []);
+        show(nodeId, isCovered ? [] : null);
       });
       canvas?.startLayoutAnimation(null);
       centre(nodeId);
     },
     centre,
 
-    light(nodeId: string, points: readonly RecallPoint[], lit: readonly string[]): void {
-      show(nodeId, points, lit);
+    light(nodeId: string, points: readonly RecallPoint[]): void {
+      show(nodeId, points);
       canvas?.relayout(nodeId);
     },
 
-    reveal(nodeId: string, points: readonly RecallPoint[]): void {
-      cv.setRecallView(new Set(), nodeId, sentencesOf(points));
+    /** The recall is over: the map is as it was before, and the node is in sight with all that hangs below it. */
+    reveal(nodeId: string): void {
+      show(nodeId, null);
       canvas?.relayout(nodeId);
-      canvas?.bringIntoView(childKeys(points));
+      canvas?.bringIntoView(childrenInMapOrder(mindmapState.nodes, nodeId).map(({ id }) => String(id)));
     },
 
     flash(nodeId: string, points: readonly RecallPoint[]): void {
@@ -104,8 +129,8 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
     },
 
     leave(): void {
-      if (shownId === null) return;
-      const left = shownId;
+      if (shown === null) return;
+      const left = shown.id;
       batch(putBack);
       canvas?.clearCelebration();
       canvas?.relayout(left);
