@@ -1,7 +1,9 @@
 import './app.css';
-import { createEffect, createSignal, For, onMount, Show } from 'solid-js';
+import { type Component, createEffect, createSignal, For, onMount, Show } from 'solid-js';
+import { Dynamic } from 'solid-js/web';
 import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
+import type { PageName } from '../ui/openPage.ts';
 import { toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
 import { activeWorkspace, restoreOpenWorkspaces, workspaces } from '../workspace/registry.ts';
 import { isTaskRunning } from '../workspace/runningTasks.ts';
@@ -27,6 +29,17 @@ const FlashcardManagerPage = onDemand(
 const GoalsPage = onDemand(async () => (await import('../planner/goals/GoalsPage.tsx')).GoalsPage);
 const SettingsPage = onDemand(async () => (await import('../settings/SettingsPage.tsx')).SettingsPage);
 const WelcomeWizard = onDemand(async () => (await import('./WelcomeWizard.tsx')).WelcomeWizard);
+
+/** The open maps stay behind the other pages, so the editor is none of these. */
+const PAGES: Record<PageName, Component | undefined> = {
+  editor: undefined,
+  list: () => <MindmapListPage onSelect={openMapInEditor} />,
+  'knowledge-base': () => <KnowledgeBasePage onStartLearning={openMapInEditor} />,
+  review: () => <ReviewPage node={reviewedNode()} />,
+  flashcards: FlashcardManagerPage,
+  goals: GoalsPage,
+  settings: SettingsPage,
+};
 
 /** The whole page: the title bar, below it the wizard or the current page, and the task center above them. */
 export function App() {
@@ -68,24 +81,7 @@ export function App() {
               )}
             </For>
           </div>
-          <Show when={currentPage() === 'list'}>
-            <MindmapListPage onSelect={openMapInEditor} />
-          </Show>
-          <Show when={currentPage() === 'knowledge-base'}>
-            <KnowledgeBasePage onStartLearning={openMapInEditor} />
-          </Show>
-          <Show when={currentPage() === 'review'}>
-            <ReviewPage node={reviewedNode()} />
-          </Show>
-          <Show when={currentPage() === 'flashcards'}>
-            <FlashcardManagerPage />
-          </Show>
-          <Show when={currentPage() === 'goals'}>
-            <GoalsPage />
-          </Show>
-          <Show when={currentPage() === 'settings'}>
-            <SettingsPage />
-          </Show>
+          <Dynamic component={PAGES[currentPage()]} />
         </Show>
       </Show>
       <Show when={uiStore.showNotification}>

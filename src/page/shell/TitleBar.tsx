@@ -14,6 +14,7 @@ import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
+import type { PageName } from '../ui/openPage.ts';
 import { onOutsidePress } from '../ui/outsidePress.ts';
 import { toggleTaskCenter, toggleTheme, uiStore } from '../ui/pageSettings.ts';
 import { usePoll } from '../ui/poll.ts';
@@ -27,8 +28,8 @@ import { WorkspaceMenu } from './WorkspaceMenu.tsx';
 const DUE_EVERY_MS = 10 * 60_000;
 
 interface TitleBarProps {
-  page: string;
-  onNavigate: (page: string) => void;
+  page: PageName;
+  onNavigate: (page: PageName) => void;
   taskRunning: boolean;
 }
 
@@ -50,7 +51,7 @@ export function TitleBar(props: TitleBarProps) {
   };
   const due = createDueCount();
   const isFullScreen = createFullScreen();
-  const pageButton = (page: string, label: string, icon: JSX.Element, name?: () => string) => (
+  const pageButton = (page: PageName, label: string, icon: JSX.Element, name?: () => string) => (
     <ActionButton
       label={label}
       name={name?.()}

@@ -4,13 +4,14 @@ import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, For, on, Show } from 'solid-js';
 import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
+import type { PageName } from '../ui/openPage.ts';
 import { onOutsidePress } from '../ui/outsidePress.ts';
 import { activateWorkspace, activeWorkspace, closeWorkspace, workspaces } from '../workspace/registry.ts';
 
 const UNTITLED = '未命名思维导图';
 
 /** The open maps in the middle of the title bar. */
-export function WorkspaceMenu(props: { page: string; onNavigate: (page: string) => void }) {
+export function WorkspaceMenu(props: { page: PageName; onNavigate: (page: PageName) => void }) {
   const [open, setOpen] = createSignal(false);
   const close = () => setOpen(false);
   let menu!: HTMLDivElement;
