@@ -8,6 +8,7 @@ import {
   cards,
   click,
   drag,
+  fingers,
   logged,
   nodeNamed,
   page,
@@ -16,6 +17,7 @@ import {
   selectedTitles,
   setView,
   show,
+  steadyClock,
   usePage,
   view,
 } from './canvasMap.ts';
@@ -119,6 +121,7 @@ it('keeps only the selected path open, and restores the rest when the mode is sw
 });
 
 it('never lets cards overlap, not even on their way', async () => {
+  await steadyClock();
   await autoCollapse(false);
   await show(['根', ['甲*', ['甲1'], ['甲2']], ['乙', ['乙1'], ['乙2'], ['乙3']], ['丙', ['丙1']], ['丁']]);
   await page.evaluate(() => {
@@ -152,17 +155,17 @@ it('never lets cards overlap, not even on their way', async () => {
 });
 
 it('draws every frame of a card that is folded away while it closes', async () => {
+  await steadyClock();
   await autoCollapse(false);
   await show(['根', ['甲*']]);
   await click('甲*');
   const { id } = await nodeNamed('根');
   await page.mouse.click(60, 860);
   await page.evaluate(async (id) => {
-    const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-    await wait(60);
-    void canvasBench.ws.edits.toggleCollapsed(String(id));
-    await wait(500);
+    for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame);
+    await canvasBench.ws.edits.toggleCollapsed(String(id));
   }, id);
+  await rest();
   expect(Object.keys(await cards())).toEqual(['根']);
   expect(logged.join()).not.toContain('这一帧作废');
 });
@@ -195,7 +198,8 @@ it('keeps the view of a hidden canvas, and centres a map that was loaded meanwhi
   const hide = (hidden: boolean) =>
     page.evaluate(async (hidden) => {
       document.getElementById('root')!.style.display = hidden ? 'none' : '';
-      await new Promise((resolve) => setTimeout(resolve, 100));
+      // The canvas hears of it after a frame.
+      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
     }, hidden);
   const before = await view();
   await hide(true);
@@ -325,6 +329,25 @@ it('finds a node by its slides, inside a folded branch', async () => {
   expect(await page.textContent('.search-count')).toBe('1 / 1');
 });
 
+it('leaves a card where it was when the system takes the finger away', async () => {
+  await autoCollapse(false);
+  await show(['根', ['甲'], ['乙']]);
+  const touch = await fingers();
+  const before = await cards();
+  const [from, to] = [await pointOn('甲'), await pointOn('乙')];
+  const carry = async (end: 'touchCancel' | 'touchEnd') => {
+    await touch('touchStart', from);
+    await touch('touchMove', to);
+    await touch(end);
+    await rest();
+  };
+  await carry('touchCancel');
+  expect(await cards()).toEqual(before);
+  expect(await selectedTitles()).toEqual([]);
+  await carry('touchEnd');
+  expect((await nodeNamed('甲')).parent_id).toBe((await nodeNamed('乙')).id);
+});
+
 it('is sharp on a fine screen, and takes fingers', async () => {
   await page.close();
   const context = await canvas.browser.newContext({
@@ -342,12 +365,7 @@ it('is sharp on a fine screen, and takes fingers', async () => {
   // The buttons below the map cover nothing of it.
   expect(height! / 2).toBe((await page.locator('.quick-actions').boundingBox())!.y);
 
-  const browser = await context.newCDPSession(page);
-  const touch = (type: string, ...points: [number, number][]) =>
-    browser.send('Input.dispatchTouchEvent', {
-      type: type as 'touchStart',
-      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
-    });
+  const touch = await fingers();
   const calls = () => page.evaluate(() => canvasBench.calls.splice(0).map(([name]) => name));
 
   const [x, y] = await pointOn('根');
@@ -359,7 +377,7 @@ it('is sharp on a fine screen, and takes fingers', async () => {
   await rest();
 
   await touch('touchStart', [x, y]);
-  await page.waitForTimeout(650);
+  await page.waitForFunction(() => canvasBench.calls.length > 0);
   await touch('touchEnd');
   expect(await calls()).toEqual(['contextMenu']);
   expect(await selectedTitles()).toEqual(['根']);
@@ -369,7 +387,7 @@ it('is sharp on a fine screen, and takes fingers', async () => {
     await touch('touchStart', [x + shift, y]);
     await touch('touchEnd');
   }
-  await page.waitForTimeout(100);
+  await page.waitForFunction(() => canvasBench.calls.length > 0);
   expect(await calls()).toEqual(['doubleClick']);
 
   await setView({ zoom: 1, panX: 0, panY: 0 });
@@ -378,5 +396,10 @@ it('is sharp on a fine screen, and takes fingers', async () => {
   const { zoom, panX, panY } = await view();
   expect([zoom, panX, panY].map(Math.round)).toEqual([2, -140, -390]);
   await touch('touchEnd');
+
+  await page.click('[title="定位到根节点"]');
+  await rest();
+  const { x: left, y: top, w, h } = (await cards()).根!;
+  expect([left + w / 2, top + h / 2].map(Math.round)).toEqual([195, Math.round(height! / 4)]);
   await context.close();
 });

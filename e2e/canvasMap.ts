@@ -40,17 +40,19 @@ export async function show(root: Branch): Promise<void> {
   await rest();
 }
 
-/** Until nothing moves any more. */
-export async function rest(): Promise<void> {
-  await page.evaluate(async () => {
-    const boxes = () => JSON.stringify([...canvasBench.engine.scene.cards.values()].map((card) => card.box));
-    let before = '';
-    while (before !== boxes()) {
-      before = boxes();
-      await new Promise((resolve) => setTimeout(resolve, 60));
-    }
+export const rest = () => page.evaluate(() => canvasBench.rest());
+
+/** From now on each frame comes a sixtieth of a second after the one before, however busy the machine is. */
+export const steadyClock = () =>
+  page.evaluate(() => {
+    let now = performance.now();
+    performance.now = () => now;
+    const tick = () => {
+      now += 1000 / 60;
+      requestAnimationFrame(tick);
+    };
+    tick();
   });
-}
 
 /** The shown cards by title, in pixels on the page. */
 export function cards(): Promise<Record<string, Rect>> {
@@ -80,6 +82,16 @@ export async function drag(from: [number, number], to: [number, number]): Promis
   await page.mouse.down();
   await page.mouse.move(...to, { steps: 8 });
   await page.mouse.up();
+}
+
+/** Puts fingers on the page, each at its place, or moves or lifts them. */
+export async function fingers() {
+  const browser = await page.context().newCDPSession(page);
+  return (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...points: [number, number][]) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+    });
 }
 
 export const view = () =>

@@ -22,6 +22,8 @@ interface CanvasBench {
   calls: unknown[][];
   /** Opens a new map with these nodes. */
   open(root: TreeItem): Promise<void>;
+  /** Until the host has answered everything and nothing moves any more. */
+  rest(): Promise<void>;
   measure(count: number): Promise<Figures>;
 }
 

@@ -11,9 +11,16 @@ import type { Mindmap, TreeItem } from '../../src/shared/records/mindmap.ts';
 import './canvasBench.ts';
 import { measureCanvas } from './measure.ts';
 
+let callsUnderWay = 0;
+
 async function callHost(channel: string, args: unknown[]): Promise<unknown> {
-  const response = await fetch('/call', { method: 'POST', body: JSON.stringify({ channel, args }) });
-  return response.json();
+  callsUnderWay++;
+  try {
+    const response = await fetch('/call', { method: 'POST', body: JSON.stringify({ channel, args }) });
+    return await response.json();
+  } finally {
+    callsUnderWay--;
+  }
 }
 
 globalThis.desktopAPI = createDesktopApi({ invoke: callHost, subscribe: () => () => {}, send() {} });
@@ -51,4 +58,19 @@ async function open({ title, children = [] }: TreeItem): Promise<void> {
   await ws.load((await callHost('bench:createMap', [{ title }, children])) as Mindmap);
 }
 
-globalThis.canvasBench = { ws, engine, calls, open, measure: (count) => measureCanvas(engine, count) };
+const QUIET_FRAMES = 3;
+
+async function rest(): Promise<void> {
+  let drawn = 0;
+  const stop = engine.onFrame(() => drawn++);
+  for (let quiet = 0; quiet < QUIET_FRAMES; quiet++) {
+    const before = drawn;
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    if (drawn > before || callsUnderWay > 0) quiet = 0;
+  }
+  stop();
+}
+
+const measure = (count: number) => measureCanvas(engine, count);
+
+globalThis.canvasBench = { ws, engine, calls, open, rest, measure };

@@ -41,6 +41,9 @@ import { rescueView } from './rescue.ts';
 import { restingBox, type Scene } from './scene.ts';
 import { createSurface } from './surface.ts';
 
+/** Kept free above a root that fills the view. */
+const ROOT_MARGIN = 16;
+
 export class CanvasEngine {
   /** Wheel or fingers are moving the view. */
   viewInHand = false;
@@ -207,12 +210,19 @@ export class CanvasEngine {
   /** Centres the root at the current zoom; a hidden canvas does so when it is shown. */
   centerRoot(): void {
     this.#centerRootWhenShown = this.#surface.hidden;
-    const root = this.#arrangement.scene.cards.get(
-      String(findRootNode(this.scope.mm.mindmapState.nodes)?.id),
-    );
-    if (this.#surface.hidden || !root) return;
-    this.setView(centredOn(restingBox(root), this.#view().zoom, this.#surface.size));
+    const view = this.#rootView();
+    if (this.#surface.hidden || !view) return;
+    this.setView(view);
     this.markDirty();
+  }
+
+  /** With the root in the middle of what is free. One that is open and taller than that begins at the top. */
+  #rootView(): View | null {
+    const root = this.scene.cards.get(String(findRootNode(this.scope.mm.mindmapState.nodes)?.id));
+    if (!root) return null;
+    const box = restingBox(root);
+    const { zoom, panX, panY } = centredOn(box, this.#view().zoom, this.#freePart().size);
+    return { zoom, panX: panX + this.#coveredSides.left, panY: Math.max(panY, ROOT_MARGIN - box.y * zoom) };
   }
 
   /** Moves the view just so far that these cards show between the panels. */
@@ -227,13 +237,9 @@ export class CanvasEngine {
     if (x !== 0 || y !== 0) this.#camera.travelTo({ zoom, panX: panX + x, panY: panY + y });
   }
 
-  /** Brings the root's corner to the middle of the view. */
   locateRoot(): void {
-    const root = findRootNode(this.scope.mm.mindmapState.nodes);
-    if (!root) return;
-    const { w, h } = this.#surface.size;
-    const { zoom } = this.#view();
-    this.#camera.travelTo({ zoom, panX: w / 2 - root.pos_x * zoom, panY: h / 2 - root.pos_y * zoom });
+    const view = this.#rootView();
+    if (view) this.#camera.travelTo(view);
   }
 
   yieldCameraToUser(): void {

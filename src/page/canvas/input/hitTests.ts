@@ -17,6 +17,7 @@ import {
   distance,
   inRect,
   type Point,
+  type Rect,
   rightMiddle,
   toScreenPoint,
   toWorldPoint,
@@ -39,7 +40,18 @@ export interface Shown {
 const TEXT_HIT_SLOP = 8;
 /** How far from the collapse button a press still folds, in screen pixels. */
 const COLLAPSE_REACH = 14;
+const COLLAPSE_FINGER_REACH = 20;
 const MASTERY_DOT_SLOP = 8;
+/** Around what is small, in world units. */
+const FINGER_SLOP = 8;
+
+const isFinger = () => matchMedia('(pointer: coarse)').matches;
+
+/** Whether a press means a small thing: a finger lands beside it as often as on it. */
+function means(point: Point, { x, y, w, h }: Rect): boolean {
+  const slop = isFinger() ? FINGER_SLOP : 0;
+  return inRect(point, { x: x - slop, y: y - slop, w: w + 2 * slop, h: h + 2 * slop });
+}
 
 /** The node as drawn: a card on its way is hit where it is seen. */
 function drawnNode({ node, box }: SceneCard): LightNode {
@@ -55,17 +67,18 @@ export function topmostCard(cards: Shown['cards'], test: (card: SceneCard) => bo
 
 export function hitTestNode(x: number, y: number, { cards, state }: Shown): SceneCard | null {
   const point = toWorldPoint(x, y, state);
+  const reach = isFinger() ? COLLAPSE_FINGER_REACH / Math.max(state.zoom, 0.5) : COLLAPSE_RADIUS;
   return topmostCard(
     cards,
     (card) =>
-      inRect(point, card.box) ||
-      (card.hasChildren && distance(point, rightMiddle(card.box)) <= COLLAPSE_RADIUS),
+      inRect(point, card.box) || (card.hasChildren && distance(point, rightMiddle(card.box)) <= reach),
   );
 }
 
 export function hitCollapseToggle(x: number, y: number, card: SceneCard, view: View): boolean {
   const button = rightMiddle(card.box);
-  return card.hasChildren && distance({ x, y }, toScreenPoint(button.x, button.y, view)) <= COLLAPSE_REACH;
+  const reach = isFinger() ? COLLAPSE_FINGER_REACH : COLLAPSE_REACH;
+  return card.hasChildren && distance({ x, y }, toScreenPoint(button.x, button.y, view)) <= reach;
 }
 
 /** Only selected cards show how many flashcards they have. */
@@ -79,7 +92,7 @@ export function hitTestFlashcardBadge(
     const card = cards.get(id);
     const pill =
       card && flashcardPillRect(drawnNode(card), card.measure, extras.flashcardCounts.get(id) ?? 0);
-    if (pill && inRect(point, pill)) return card;
+    if (pill && means(point, pill)) return card;
   }
   return null;
 }
@@ -95,9 +108,12 @@ export function hitTestNodeControl(
   const pager = cardPagerLayout(drawnNode(card), card.measure, extras.render, page, recallAllowed);
   if (!pager) return null;
   const point = toWorldPoint(x, y, state);
-  if (pager.prevBtn && inRect(point, pager.prevBtn)) return 'prev';
-  if (pager.nextBtn && inRect(point, pager.nextBtn)) return 'next';
-  return pager.actions.find((action) => inRect(point, action.rect))?.hit ?? null;
+  if (pager.prevBtn && means(point, pager.prevBtn)) return 'prev';
+  if (pager.nextBtn && means(point, pager.nextBtn)) return 'next';
+  const action =
+    pager.actions.find(({ rect }) => inRect(point, rect)) ??
+    pager.actions.find(({ rect }) => means(point, rect));
+  return action?.hit ?? null;
 }
 
 export function hitTestMasteryDot(x: number, y: number, { cards, state, extras }: Shown): SceneCard | null {
@@ -115,7 +131,7 @@ export function hitTestSourceBadge(x: number, y: number, { cards, state }: Shown
   const point = toWorldPoint(x, y, state);
   return topmostCard(cards, (card) => {
     const icon = card.node.source_doc && sourceIconRect(drawnNode(card), card.measure);
-    return icon ? inRect(point, icon) : false;
+    return icon ? means(point, icon) : false;
   });
 }
 
@@ -123,7 +139,7 @@ export function hitAskBubble(x: number, y: number, { cards, state, extras }: Sho
   const selection = extras.textSelection;
   const card = selection && cards.get(selection.nodeId);
   const bubble = card && askBubbleRect(drawnNode(card), card.measure, selection);
-  return bubble ? inRect(toWorldPoint(x, y, state), bubble) : false;
+  return bubble ? means(toWorldPoint(x, y, state), bubble) : false;
 }
 
 interface TextHit {

@@ -108,15 +108,15 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     if (text) callbacks.onAskAboutSelection?.(selection.nodeId, text);
   }
 
-  function useControl(control: CardControl, id: string): void {
-    const page = engine.getExpandedNodePage(id);
-    if (control === 'narration') engine.toggleNodeNarration(id);
-    else if (control === 'play-deck') callbacks.onPlaySlides?.(id, null);
-    else if (control === 'play-page') callbacks.onPlaySlides?.(id, page);
-    else if (control === 'animation') callbacks.onToggleAnimation?.(id, page);
-    else if (control === 'recall') callbacks.onRecall?.(id);
-    else engine.setExpandedNodePage(id, control === 'prev' ? page - 1 : page + 1);
-  }
+  const controls: Record<CardControl, (id: string, page: number) => void> = {
+    prev: (id, page) => engine.setExpandedNodePage(id, page - 1),
+    next: (id, page) => engine.setExpandedNodePage(id, page + 1),
+    'play-deck': (id) => callbacks.onPlaySlides?.(id, null),
+    'play-page': (id, page) => callbacks.onPlaySlides?.(id, page),
+    recall: (id) => callbacks.onRecall?.(id),
+    animation: (id, page) => callbacks.onToggleAnimation?.(id, page),
+    narration: (id) => engine.toggleNodeNarration(id),
+  };
 
   /** What lies on the cards takes the press before the cards do. True when something did. */
   function pressControl(x: number, y: number): boolean {
@@ -166,7 +166,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     if (control) {
       batch(() => {
         if (!state.selectedNodeIds.has(card.id)) cv.selectNode(card.id);
-        useControl(control, card.id);
+        controls[control](card.id, engine.getExpandedNodePage(card.id));
       });
       return;
     }
