@@ -1,11 +1,14 @@
 /** What is typed into agents and not yet saved. It outlives the screen: other agents are looked at meanwhile. */
 import { createStore } from 'solid-js/store';
 import type { AgentInput } from '../../../shared/records/agent.ts';
+import { keepDraft as keepInBrowser, readDraft } from '../../ui/draft.ts';
 
 /** Stands for the agent that is still to be made. */
 export const NEW_AGENT = 0;
 
-const [drafts, setDrafts] = createStore<Record<number, AgentInput | undefined>>({});
+type Drafts = Record<number, AgentInput | undefined>;
+
+const [drafts, setDrafts] = createStore<Drafts>(readDraft<Drafts>('agents') ?? {});
 
 export const draftOf = (id: number): AgentInput | undefined => drafts[id];
 
@@ -14,8 +17,10 @@ export function keepDraft(id: number, draft: AgentInput, stored: AgentInput): vo
   const { name, persona, voice } = draft;
   const isChanged = name !== stored.name || persona !== stored.persona || voice !== stored.voice;
   setDrafts(id, isChanged ? { name, persona, voice } : undefined);
+  keepInBrowser('agents', drafts);
 }
 
 export function dropDraft(id: number): void {
   setDrafts(id, undefined);
+  keepInBrowser('agents', drafts);
 }

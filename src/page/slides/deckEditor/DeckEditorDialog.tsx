@@ -1,8 +1,10 @@
 import './deckEditor.css';
-import { createSignal, onCleanup, onMount, Show } from 'solid-js';
+import { createEffect, createSignal, onCleanup, onMount, Show } from 'solid-js';
+import type { Slide } from '../../../shared/deck.ts';
 import { createQueue } from '../../../shared/queue.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { askBeforeLeaving } from '../../ui/askBeforeLeaving.ts';
+import { keepDraft, readDraft } from '../../ui/draft.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { cleanChannelError } from '../../ui/text.ts';
 import { DeckFromArticle } from './DeckFromArticle.tsx';
@@ -20,13 +22,21 @@ interface DeckEditorDialogProps {
   onClose: () => void;
 }
 
+interface Written {
+  title?: string;
+  content?: string;
+  slides: Slide[] | null;
+}
+
 /** A node's title, summary and slides, written by hand. Fields that nobody has touched follow the node. */
 export function DeckEditorDialog(props: DeckEditorDialogProps) {
-  const [typedTitle, setTitle] = createSignal<string>();
-  const [typedContent, setContent] = createSignal<string>();
+  const draftName = `card/${props.node.id}`;
+  const left = readDraft<Written>(draftName);
+  const [typedTitle, setTitle] = createSignal(left?.title);
+  const [typedContent, setContent] = createSignal(left?.content);
   const title = () => typedTitle() ?? props.node.title;
   const content = () => typedContent() ?? props.node.content;
-  const draft = createDeckDraft(() => props.node.description);
+  const draft = createDeckDraft(() => props.node.description, left?.slides);
   const [saving, setSaving] = createSignal(false);
   const [error, setError] = createSignal('');
   const storing = createQueue();
@@ -66,7 +76,13 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
   };
   onMount(() => document.addEventListener('keydown', saveByKey));
   onCleanup(() => document.removeEventListener('keydown', saveByKey));
-  askBeforeLeaving(() => typedTitle() !== undefined || typedContent() !== undefined || draft.isEdited());
+  const written = (): Written | null => {
+    const all = { title: typedTitle(), content: typedContent(), slides: draft.editedSlides() };
+    return all.title === undefined && all.content === undefined && !all.slides ? null : all;
+  };
+  createEffect(() => keepDraft(draftName, written()));
+  onCleanup(() => keepDraft(draftName, null));
+  askBeforeLeaving(() => written() !== null);
 
   return (
     <Modal

@@ -37,9 +37,10 @@ function readsItself(slide: Slide): boolean {
 let lastId = 0;
 const toPage = (slide: Slide): DraftPage => ({ id: ++lastId, slide, original: slide });
 
-export function createDeckDraft(description: () => string) {
+/** `left` are pages that somebody was editing when the page went away. */
+export function createDeckDraft(description: () => string, left: readonly Slide[] | null = null) {
   const opened = createMemo(() => parseDeck(description()).map(toPage));
-  const [edited, setEdited] = createSignal<readonly DraftPage[] | null>(null);
+  const [edited, setEdited] = createSignal<readonly DraftPage[] | null>(left?.map(toPage) ?? null);
   const [wanted, setWanted] = createSignal(0);
   const [deleteArmed, setDeleteArmed] = createSignal(false);
   const pages = () => edited() ?? opened();
@@ -75,7 +76,8 @@ export function createDeckDraft(description: () => string) {
     current,
     select,
     deleteArmed,
-    isEdited: () => edited() !== null,
+    /** Null as long as nothing was changed. */
+    editedSlides: () => edited()?.map(({ slide }) => slide) ?? null,
 
     add: () => show([...pages(), toPage(EMPTY_SLIDE)], pages().length),
     replaceAll: (slides: readonly Slide[]) => show(slides.map(toPage), 0),
