@@ -75,12 +75,12 @@ export function storedFields<Patch extends { id: number }>(
   );
 }
 
-/** Gives the rows as they are then. The names of the columns must be the program's own. */
-export function updateRow(table: string, id: number, fields: Record<string, unknown>): unknown {
+/** The names of the columns must be the program's own. */
+export function updateRow(table: string, id: number, fields: Record<string, unknown>): void {
   const assignments = Object.keys(fields).map((column) => `${column} = @${column}`);
-  return getDatabase()
-    .prepare(`UPDATE ${table} SET ${assignments.join(', ')} WHERE id = @id RETURNING *`)
-    .get({ ...fields, id });
+  getDatabase()
+    .prepare(`UPDATE ${table} SET ${assignments.join(', ')} WHERE id = @id`)
+    .run({ ...fields, id });
 }
 
 /** The latest insertion of each table: a backup brings thousands of rows, and to prepare one takes as long as to write it. */
@@ -133,19 +133,20 @@ export function insertNode(input: NodeInput) {
   );
 }
 
-/** Null when no node has the id. */
+/** Null when no node has the id. A card that only moves is not read: its deck weighs more than all the rest. */
 export function writeNode(patch: NodePatch): Written<StoredNode> | null {
-  const row = getDatabase().prepare('SELECT * FROM nodes WHERE id = ?').get(patch.id);
-  if (!row) return null;
   const fields = storedFields(NODE_WRITERS, patch);
-  const written = updateRow('nodes', patch.id, { ...fields, updated_at: nowUnixSeconds() });
-  const only = (record: StoredNode): Partial<StoredNode> =>
-    Object.fromEntries(Object.keys(fields).map((field) => [field, record[field as keyof StoredNode]]));
-  return {
-    id: patch.id,
-    before: only(mapStoredNodeRow(row as NodeRow)),
-    after: only(mapStoredNodeRow(written as NodeRow)),
+  const columns = Object.keys(fields);
+  const before = getDatabase()
+    .prepare(`SELECT ${['id', ...columns].join(', ')} FROM nodes WHERE id = ?`)
+    .get(patch.id);
+  if (!before) return null;
+  updateRow('nodes', patch.id, { ...fields, updated_at: nowUnixSeconds() });
+  const written = (row: object): Partial<StoredNode> => {
+    const record = mapStoredNodeRow({ created_at: 0, updated_at: 0, ...row } as NodeRow);
+    return Object.fromEntries(columns.map((field) => [field, record[field as keyof StoredNode]]));
   };
+  return { id: patch.id, before: written(before), after: written(fields) };
 }
 
 export function insertEdge(input: EdgeInput) {
