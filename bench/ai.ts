@@ -2,7 +2,7 @@
 import { buildNodeContext } from '../src/ai/nodeContext.ts';
 import { createTask } from '../src/ai/tasks.ts';
 import { getDatabase } from '../src/db/index.ts';
-import { createNode } from '../src/db/maps/mindmaps.ts';
+import { createMindmap, createNode } from '../src/db/maps/mindmaps.ts';
 import { getTasks, updateTask } from '../src/db/tasks.ts';
 import { applyNodeChangesWithUndo } from '../src/maps/nodeChanges.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
@@ -35,6 +35,7 @@ function fill(): number {
     slides: Array.from({ length: 10 }, () => ({ title: '折射', body: '光在界面上改变方向。'.repeat(100) })),
   });
   return getDatabase().transaction(() => {
+    createMindmap({ title: '光' });
     const ids: number[] = [];
     for (let index = 0; index < NODES; index++) {
       const parent_id = ids[Math.floor((index - 1) / 40)] ?? null;
