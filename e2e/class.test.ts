@@ -112,7 +112,7 @@ it('offers the lessons of a book that came after the map was opened', async () =
   await host.invoke('kb:create', '植物');
   await page.getByTitle('设置').click();
   await page.getByTitle('知识库').click();
-  await page.getByRole('button', { name: '植物' }).click();
+  await page.getByRole('button', { name: '植物', exact: true }).click();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: '上传文档' }).click();
   await (await chooser).setFiles(join(import.meta.dirname, '../fakes/光合作用讲义.txt'));
@@ -141,9 +141,12 @@ it('begins a lesson, and goes on with it without asking the tutor again', async 
   expect(asked('【用户最新回答】')).toHaveLength(turns);
 });
 
-it('draws what is taught on the map, where it can be taken back', async () => {
+it('draws what is taught on the map, where it can be taken back, and makes the quiz meanwhile', async () => {
+  const letQuiz = hold('{');
   await say('继续');
   await endLecture();
+  letQuiz();
+  await panel().locator('.quiz').waitFor();
   await panel().getByText('已更新思维导图：新增「叶绿体怎样捕获光能」、新增「光合作用发生在哪里」').waitFor();
   const mapId = (await newestClass()).mindmap_id!;
   expect(await host.invoke('db:getNodes', mapId)).toHaveLength(3);
@@ -267,6 +270,20 @@ it('takes what is said in a voice call to the tutor, whose lecture is the answer
   await page.getByLabel('挂断').click();
   await endLecture();
   await box().waitFor();
+});
+
+it('brings its cards onto the map beside which it goes on', async () => {
+  const before = await newestClass();
+  await switchTo('别的');
+  await openPanel();
+  await panel().getByText('继续', { exact: true }).first().click();
+  await say('为什么叶子是绿的？');
+  await endLecture();
+  const { mindmap_id, messages } = await newestClass();
+  expect(mindmap_id).not.toBe(before.mindmap_id);
+  const [added] = messages.findLast(({ nodeChanges }) => nodeChanges)!.nodeChanges!.changes;
+  const nodes = await host.invoke('db:getNodes', mindmap_id);
+  expect(nodes.map(({ id }) => id)).toContain(added!.nodeId);
 });
 
 it('shows what the learner says in the class on another device', async () => {

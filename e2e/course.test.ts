@@ -30,7 +30,7 @@ it('divides a document into lessons, which can be renamed, deleted and made agai
   await page.goto(host.url);
   await page.getByTitle('知识库').click();
   expect(await page.getByTitle('知识库为空，无法开始学习').isDisabled()).toBe(true);
-  await page.getByRole('button', { name: '植物' }).click();
+  await page.getByRole('button', { name: '植物', exact: true }).click();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: '上传文档' }).click();
   await (await chooser).setFiles(join(import.meta.dirname, '../fakes/光合作用讲义.txt'));

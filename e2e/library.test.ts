@@ -64,7 +64,7 @@ it('says when the index is stale, and makes a new one at a press', async () => {
   await embedWith('second');
   await page.reload();
   await page.getByTitle('知识库').click();
-  await page.getByRole('button', { name: '植物' }).click();
+  await page.getByRole('button', { name: '植物', exact: true }).click();
   await page.getByText('向量来自 first，与当前配置的 second 不可比').waitFor();
   await page.getByText('重建索引', { exact: true }).click();
   await page.getByText('确认重建').click();
