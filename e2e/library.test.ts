@@ -93,3 +93,40 @@ it('lets the AI expand a card from the chosen base, which the map remembers', as
   await eventually(expand);
   expect(await page.getByLabel('知识库增强（可选）').inputValue()).toBe('1');
 });
+
+it('shows on one device what another one uploads, and deletes one document at a double click', async () => {
+  const { id } = await host.invoke('kb:create', '共用的库');
+  const phone = await browser.newPage();
+  const open = async (device: Page) => {
+    await device.goto(host.url);
+    await device.getByTitle('知识库').click();
+    await device.getByRole('button', { name: '共用的库' }).click();
+    await device.getByText('暂无文档').waitFor();
+  };
+  await Promise.all([page, phone].map(open));
+  const choose = async (device: Page, ...files: string[]) => {
+    const chooser = device.waitForEvent('filechooser');
+    await device.getByRole('button', { name: '上传文档' }).click();
+    const dialog = await chooser;
+    return () => dialog.setFiles(files.map((name) => join(samples, name)));
+  };
+
+  await (await choose(phone, 'notes.docx', 'notes.epub', 'columns.pdf'))();
+  const names = () => page.locator('.library-document-name strong').allInnerTexts();
+  await eventually(async () => expect(await names()).toEqual(['notes.docx', 'notes.epub', 'columns.pdf']));
+  await page.getByTitle('删除').first().click();
+  await eventually(async () => expect(await names()).toEqual(['notes.epub', 'columns.pdf']));
+  // The second press of a double one, with the next document under the pointer.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+
+  await (await choose(page, 'columns.pdf', 'notes.mobi', 'notes.docx'))();
+  await page.getByText('「columns.pdf」该文件已存在于知识库中，后面的 2 个文件还没上传').waitFor();
+  expect(await names()).toEqual(['notes.epub', 'columns.pdf']);
+
+  const upload = await choose(page, 'notes.mobi');
+  await host.invoke('kb:delete', id);
+  await page.getByText('选择或创建知识库').waitFor();
+  await upload();
+  await page.getByText('「notes.mobi」这个知识库已经不在了').waitFor();
+});

@@ -1,5 +1,6 @@
 import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { inTurn } from './inTurn.mjs';
 import { run } from './run.mjs';
 
 const HALVES = [
@@ -12,6 +13,10 @@ const REMOVAL = { recursive: true, force: true, maxRetries: 10 };
 
 /** Builds the page and the host, each only when something has changed since its last build. */
 export function buildOutdated(names = ['page', 'host']) {
+  inTurn(() => buildEach(names));
+}
+
+function buildEach(names) {
   for (const { name, sources } of HALVES) {
     const stamp = `dist/${name}.built`;
     const lastBuild = statSync(stamp, { throwIfNoEntry: false })?.mtimeMs ?? 0;

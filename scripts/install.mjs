@@ -1,17 +1,20 @@
 /** Imported first by every npm command: installs the packages when one is missing or has another version than the lock file says. */
 import './node.mjs';
 import { readFileSync } from 'node:fs';
+import { inTurn } from './inTurn.mjs';
 import { run } from './run.mjs';
 
-const wanted = readPackages('package-lock.json');
-const installed = readPackages('node_modules/.package-lock.json');
-const isMissing = ([path, { version, optional }]) =>
-  path !== '' && !optional && installed[path]?.version !== version;
+inTurn(() => {
+  const wanted = readPackages('package-lock.json');
+  const installed = readPackages('node_modules/.package-lock.json');
+  const isMissing = ([path, { version, optional }]) =>
+    path !== '' && !optional && installed[path]?.version !== version;
 
-if (Object.entries(wanted).some(isMissing)) {
-  console.log('Installing packages …');
-  run('npm', ['install'], { shell: process.platform === 'win32' });
-}
+  if (Object.entries(wanted).some(isMissing)) {
+    console.log('Installing packages …');
+    run('npm', ['install'], { shell: process.platform === 'win32' });
+  }
+});
 
 function readPackages(lockFile) {
   try {

@@ -5,6 +5,7 @@
 import { spawn } from 'node:child_process';
 import { copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { inTurn } from './inTurn.mjs';
 import { run } from './run.mjs';
 
 const isWindows = process.platform === 'win32';
@@ -13,8 +14,8 @@ const place = resolve('node_modules/.bin', file);
 
 if (process.env.npm_lifecycle_event) endWithNpm();
 if (process.versions.node.localeCompare('22.13', 'en', { numeric: true }) < 0) {
-  const isFetched = existsSync(place) && process.execPath !== place;
-  if (!isFetched) fetchNode();
+  const isFetched = () => existsSync(place) && process.execPath !== place;
+  if (!isFetched()) inTurn(() => isFetched() || fetchNode());
   const newer = spawn(place, process.argv.slice(1), { stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => newer.kill(signal));
   process.exit(await new Promise((done) => newer.on('exit', (code) => done(code ?? 1))));

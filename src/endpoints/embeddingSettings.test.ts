@@ -26,6 +26,14 @@ test('an empty key keeps the stored one, and may be the first', () => {
   expect(getEmbeddingConfig()).toEqual({ ...config, model: 'text-embedding-3-small' });
 });
 
+test('a key never reaches another company than the one that it was entered for', () => {
+  saveEmbeddingConfig(config);
+  saveEmbeddingConfig({ ...config, baseUrl: 'http://LOCALHOST:1234/v2', apiKey: '' });
+  expect(getEmbeddingConfig()).toMatchObject({ apiKey: 'key' });
+  saveEmbeddingConfig({ ...config, baseUrl: 'https://api.elsewhere.test/v1', apiKey: '' });
+  expect(getEmbeddingConfig()).toMatchObject({ apiKey: '' });
+});
+
 test('a key is never kept in the clear, nor in a copy of the settings', () => {
   writeSetting('embedding_base_url', config.baseUrl);
   writeSetting('embedding_api_key', 'plain');

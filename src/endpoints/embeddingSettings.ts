@@ -9,6 +9,7 @@ import {
   writeSetting,
   writeSettingText,
 } from '../db/settings.ts';
+import { addressHost } from '../shared/addressHost.ts';
 
 export interface EmbeddingConfig {
   baseUrl: string;
@@ -30,12 +31,16 @@ export function getEmbeddingConfig(): EmbeddingConfig | null {
   return { baseUrl: baseUrl as string, apiKey: openSecret(key), model: model as string };
 }
 
-/** An empty key keeps the stored one. */
+/** An empty key keeps the stored one, for the same host alone. */
 export function saveEmbeddingConfig({ baseUrl, apiKey, model }: EmbeddingConfig): void {
   const key = apiKey.trim();
   inTransaction(() => {
+    const present = readSetting(BASE_URL);
+    const isSameHost = typeof present === 'string' && addressHost(present) === addressHost(baseUrl);
     writeSetting(BASE_URL, baseUrl);
-    if (key !== '' || readSettingText(API_KEY) === null) writeSetting(API_KEY, sealSecret(key));
+    if (key !== '' || !isSameHost || readSettingText(API_KEY) === null) {
+      writeSetting(API_KEY, sealSecret(key));
+    }
     writeSetting(MODEL, model);
   });
 }

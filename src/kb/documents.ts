@@ -4,6 +4,7 @@
  */
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
+import { broadcast } from '../base/events.ts';
 import { getKnowledgeBase, refreshKbCounts } from '../db/knowledge/bases.ts';
 import {
   deleteDocumentRow,
@@ -11,6 +12,7 @@ import {
   getDocument,
   getDocumentPath,
   insertDocument,
+  reorderDocuments,
   setDocumentStatus,
 } from '../db/knowledge/documents.ts';
 import { countPassages, removeLeftPassages } from '../db/knowledge/passages.ts';
@@ -28,6 +30,7 @@ export async function uploadDocument(kbId: number, file: PickedFile): Promise<Kb
   if (!getKnowledgeBase(kbId)) throw new Error('这个知识库已经不在了');
   const document = insertDocument(kbId, file, hash);
   if (!document) throw new Error('该文件已存在于知识库中');
+  broadcast('kb:changed', { kb_id: kbId });
   await ingestDocument(document.id).catch((error) => {
     log.error('[KB] 原文没读进来:', errorMessage(error));
     throw error;
@@ -68,6 +71,14 @@ export function deleteDocument(docId: number): void {
   removeLeftPassages();
   refreshKbCounts(document.kb_id);
   invalidateVectorCache(docId);
+  broadcast('kb:changed', { kb_id: document.kb_id });
+}
+
+/** The named ones first; the lessons of their course follow when the caller says so. */
+export function orderDocuments(kbId: number, ids: readonly number[]): KbDocument[] {
+  const documents = reorderDocuments(kbId, ids);
+  broadcast('kb:changed', { kb_id: kbId });
+  return documents;
 }
 
 /** At start-up: nobody works any more on what the last run left unfinished. */

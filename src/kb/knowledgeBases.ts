@@ -1,3 +1,4 @@
+import { broadcast } from '../base/events.ts';
 import { joinWork } from '../base/joinWork.ts';
 import { isFtsAvailable } from '../db/index.ts';
 import { deleteKnowledgeBaseRows, insertKnowledgeBase, refreshKbCounts } from '../db/knowledge/bases.ts';
@@ -13,7 +14,9 @@ import { invalidateVectorCache, search } from './search/searcher.ts';
 import { buildVectorIndex } from './vectorPhase.ts';
 
 export function createKnowledgeBase(name: string, description = ''): KnowledgeBase {
-  return insertKnowledgeBase(name, description, getEmbeddingConfig()?.model ?? '');
+  const base = insertKnowledgeBase(name, description, getEmbeddingConfig()?.model ?? '');
+  broadcast('kb:changed', { kb_id: base.id });
+  return base;
 }
 
 /** Courses made from it stay: they hold their own copy of the texts. */
@@ -22,6 +25,7 @@ export function deleteKnowledgeBase(id: number): void {
   deleteKnowledgeBaseRows(id);
   removeLeftPassages();
   for (const document of documents) invalidateVectorCache(document.id);
+  broadcast('kb:changed', { kb_id: id });
 }
 
 export async function indexStatus(kbId: number): Promise<KbIndexStatus> {

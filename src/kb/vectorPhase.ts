@@ -6,6 +6,7 @@ import { listPassages, writeVectors } from '../db/knowledge/passages.ts';
 import { type EmbeddingConfig, getEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
+import { NO_EMBEDDING_SERVICE } from '../shared/records/knowledge.ts';
 import { embed, embeddingText } from './embeddings.ts';
 import { invalidateVectorCache } from './search/searcher.ts';
 
@@ -57,7 +58,7 @@ async function runPhase(
 ): Promise<void> {
   const document = getDocument(docId);
   if (!document) return;
-  if (!config) return setDocumentStatus(docId, 'error', '还没配置向量服务，检索没建；配好后点重试');
+  if (!config) return setDocumentStatus(docId, 'error', NO_EMBEDDING_SERVICE);
   setDocumentStatus(docId, 'indexing');
   try {
     const passages = listPassages(docId);

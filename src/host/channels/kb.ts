@@ -2,9 +2,9 @@ import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { followDocumentOrder } from '../../course/sequence.ts';
 import { getKnowledgeBase, listKnowledgeBases } from '../../db/knowledge/bases.ts';
-import { listDocuments, reorderDocuments } from '../../db/knowledge/documents.ts';
+import { listDocuments } from '../../db/knowledge/documents.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../../endpoints/embeddingSettings.ts';
-import { deleteDocument, retryDocument, uploadDocument } from '../../kb/documents.ts';
+import { deleteDocument, orderDocuments, retryDocument, uploadDocument } from '../../kb/documents.ts';
 import {
   createKnowledgeBase,
   deleteKnowledgeBase,
@@ -28,7 +28,7 @@ export const kbHandlers: ChannelGroup<'kb'> = {
   'kb:retryDocument': retryDocument,
   'kb:deleteDocument': deleteDocument,
   'kb:reorderDocuments': ({ kbId, docIds }) => {
-    const documents = reorderDocuments(kbId, Array.isArray(docIds) ? docIds : []);
+    const documents = orderDocuments(kbId, Array.isArray(docIds) ? docIds : []);
     followDocumentOrder(kbId);
     return documents;
   },

@@ -12,10 +12,13 @@ export interface DocumentChapter {
   content: string;
 }
 
+/** Says in a whole sentence why a file gives no text; all other failures are told with the library's own words. */
+export class UnreadableFile extends Error {}
+
 /** More than a hundred thick books. A small file that holds more was made to do harm, or by mistake. */
 const MOST_CHARACTERS = 20_000_000;
 
 /** To be asked while a text grows: what comes of it is larger still. */
 export function checkLength(characters: number): void {
-  if (characters > MOST_CHARACTERS) throw new Error('这份文件超过 2000 万字，拆成几份再上传');
+  if (characters > MOST_CHARACTERS) throw new UnreadableFile('这份文件超过 2000 万字，拆成几份再上传');
 }

@@ -1,7 +1,7 @@
 import { posix } from 'node:path';
 import { type Archive, withArchive } from './archive.ts';
 import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem } from './book.ts';
-import type { ParsedDocument } from './document.ts';
+import { type ParsedDocument, UnreadableFile } from './document.ts';
 import { decodeText } from './textFile.ts';
 import { readElements } from './xml.ts';
 
@@ -14,7 +14,7 @@ async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
   const titles = await readTitles(archive, contents);
   const locked = await readLockedNames(archive);
   for (const name of spine) {
-    if (locked.has(name)) throw new Error(PROTECTED_BOOK);
+    if (locked.has(name)) throw new UnreadableFile(PROTECTED_BOOK);
     const html = archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : undefined;
     yield { title: titles.get(name), html, isContents: contents.includes(name) };
   }

@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import type { Kf8, Mobi, Ncx } from '@lingo-reader/mobi-parser';
 import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem } from './book.ts';
-import type { ParsedDocument } from './document.ts';
+import { type ParsedDocument, UnreadableFile } from './document.ts';
 
 export async function parseMobi(path: string): Promise<ParsedDocument> {
   const { initKf8File, initMobiFile } = await import('@lingo-reader/mobi-parser');
@@ -24,7 +24,7 @@ interface Inside {
 
 function inside(book: Kf8 | Mobi): Inside {
   const parts = book as unknown as Inside;
-  if (parts.mobiFile.palmdocHeader.encryption !== 0) throw new Error(PROTECTED_BOOK);
+  if (parts.mobiFile.palmdocHeader.encryption !== 0) throw new UnreadableFile(PROTECTED_BOOK);
   return parts;
 }
 

@@ -50,7 +50,7 @@ async function readInThread(job: ReadingJob): Promise<unknown> {
     return await new Promise((resolve, reject) => {
       const fail = (reason: string) =>
         reject(new Error(`Failed to parse ${job.fileType.toUpperCase()}: ${reason}`));
-      const giveUp = () => fail('这份文件太大或已损坏');
+      const giveUp = () => reject(new Error('这份文件太大或已损坏'));
       const memoryBefore = process.memoryUsage.rss();
       const checkMemory = () => {
         if (process.memoryUsage.rss() - memoryBefore > MEMORY_LIMIT_MB * 1024 * 1024) giveUp();

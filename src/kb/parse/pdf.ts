@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { isChapterHeading } from '../chunks/sections.ts';
 import { chapterTitles, type Heading } from './chapterTitles.ts';
-import { checkLength, type ParsedDocument } from './document.ts';
+import { checkLength, type ParsedDocument, UnreadableFile } from './document.ts';
 import { type Line, linesOf } from './pdfLines.ts';
 import { paragraphsOf } from './pdfParagraphs.ts';
 import { withoutRunningHeads } from './pdfRunningHeads.ts';
@@ -60,6 +60,6 @@ async function openPdf(path: string): Promise<PDFDocumentProxy> {
     disableFontFace: true,
     verbosity: VerbosityLevel.ERRORS,
   }).promise.catch((error: Error) => {
-    throw error.name === 'PasswordException' ? new Error('这份 PDF 有密码，去掉密码再上传') : error;
+    throw error.name === 'PasswordException' ? new UnreadableFile('这份 PDF 有密码，去掉密码再上传') : error;
   });
 }

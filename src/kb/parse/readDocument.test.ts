@@ -132,7 +132,9 @@ it('says that a PDF holds only pictures, or has a password', async () => {
   await expect(pdf(printed('第 1 页'))).rejects.toThrow(
     /^未能从该文档解析出任何可索引内容：这份 PDF 只有图片，没有文字$/,
   );
-  await expect(readDocument(sample('locked.pdf'), 'pdf')).rejects.toThrow('这份 PDF 有密码，去掉密码再上传');
+  await expect(readDocument(sample('locked.pdf'), 'pdf')).rejects.toThrow(
+    /^这份 PDF 有密码，去掉密码再上传$/,
+  );
 });
 
 it.each([

@@ -1,6 +1,6 @@
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
-import { checkLength, type ParsedDocument } from './document.ts';
+import { checkLength, type ParsedDocument, UnreadableFile } from './document.ts';
 import { parseDocx } from './docx.ts';
 import { parseEpub } from './epub.ts';
 import { parseMobi } from './mobi.ts';
@@ -36,6 +36,7 @@ export async function readDocument(
   const kind = fileType.toUpperCase();
   const document = await parse(path, onPage).catch((error) => {
     log.error(`[DocumentParser] ${kind} parse error:`, error);
+    if (error instanceof UnreadableFile) throw error;
     throw new Error(`Failed to parse ${kind}: ${errorMessage(error)}`);
   });
   if (document.text !== '') return document;

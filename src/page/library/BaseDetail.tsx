@@ -2,14 +2,15 @@ import ArrowLeft from 'lucide-solid/icons/arrow-left';
 import Upload from 'lucide-solid/icons/upload';
 import { createSignal, Show } from 'solid-js';
 import type { KbDocument, KnowledgeBase } from '../../shared/records/knowledge.ts';
-import { createActions } from '../ui/actions.ts';
+import type { PickedFile } from '../../shared/records/system.ts';
+import { type Actions, createActions } from '../ui/actions.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { usePoll } from '../ui/poll.ts';
 import { CourseBar } from './CourseBar.tsx';
 import { createCourseData } from './course.ts';
 import { DocumentList } from './DocumentList.tsx';
-import { isBeingIndexed } from './documentLabels.ts';
+import { describeFailedUpload, isBeingIndexed } from './documentLabels.ts';
 import { IndexHealthBanner } from './IndexHealthBanner.tsx';
 import { LessonList } from './LessonList.tsx';
 import { RetrievalTestPanel } from './RetrievalTestPanel.tsx';
@@ -18,6 +19,8 @@ const REFRESH_MS = 2500;
 
 interface BaseDetailProps {
   base: KnowledgeBase;
+  /** Reading a large book takes a minute, in which its neighbours can still be moved and deleted. */
+  indexing: Actions;
   onBack: () => void;
   onLearn: () => void;
   onChanged: () => Promise<void>;
@@ -28,28 +31,37 @@ export function BaseDetail(props: BaseDetailProps) {
   const [testShown, setTestShown] = createSignal(false);
   const documents = createHostData('documents', (kbId) => desktopAPI.kb.listDocuments(kbId), {
     of: () => props.base.id,
+    on: [desktopAPI.onKnowledgeChanged],
   });
   const course = createCourseData(() => props.base.id);
   /** The document whose lessons are unfolded. */
   const [unfolded, setUnfolded] = createSignal<number | null>(null);
-  /** Reading a large book takes a minute, in which its neighbours can still be moved and deleted. */
-  const indexing = createActions();
   const changes = createActions();
 
   const refresh = async () => {
     await Promise.all([documents.reload(), props.onChanged(), course.status.reload()]);
   };
-  usePoll(REFRESH_MS, refresh, () => indexing.busy || documents()?.some(isBeingIndexed));
+  usePoll(REFRESH_MS, refresh, () => props.indexing.busy || documents()?.some(isBeingIndexed));
 
-  const index = (what: string, work: () => Promise<unknown>) => {
+  const index = (what: string, work: () => Promise<unknown>, say?: (reason: string) => string) => {
     changes.clearError();
-    return indexing.run(what, () => work().finally(refresh));
+    return props.indexing.run(what, () => work().finally(refresh), say);
   };
-  const upload = () =>
-    index('upload documents', async () => {
-      const files = (await desktopAPI.kb.openFileDialog()) ?? [];
-      for (const file of files) await desktopAPI.kb.uploadDocument({ kb_id: props.base.id, ...file });
-    });
+  const upload = () => {
+    const kb_id = props.base.id;
+    let left: PickedFile[] = [];
+    return index(
+      'upload documents',
+      async () => {
+        left = (await desktopAPI.kb.openFileDialog()) ?? [];
+        for (const file of [...left]) {
+          await desktopAPI.kb.uploadDocument({ kb_id, ...file });
+          left.shift();
+        }
+      },
+      (reason) => describeFailedUpload(reason, left),
+    );
+  };
   const retry = ({ id }: KbDocument) => index('retry document', () => desktopAPI.kb.retryDocument(id));
   const remove = ({ id }: KbDocument) =>
     changes.run('delete document', async () => {
@@ -78,16 +90,16 @@ export function BaseDetail(props: BaseDetailProps) {
         <button type="button" class="btn" onClick={() => setTestShown(!testShown())}>
           {testShown() ? '返回文档' : '检索调试'}
         </button>
-        <button type="button" class="btn btn-primary" disabled={indexing.busy} onClick={upload}>
+        <button type="button" class="btn btn-primary" disabled={props.indexing.busy} onClick={upload}>
           <Upload size={16} />
-          {indexing.busy ? '上传中...' : '上传文档'}
+          {props.indexing.busy ? '上传中...' : '上传文档'}
         </button>
       </div>
-      <ErrorLine text={indexing.error || changes.error || documents.error} />
+      <ErrorLine text={props.indexing.error || changes.error || documents.error} />
       <IndexHealthBanner
         kbId={props.base.id}
         documents={documents() ?? []}
-        indexing={indexing}
+        indexing={props.indexing}
         onReindexed={refresh}
       />
       <Show when={documents()?.length ? course.status() : undefined}>
@@ -105,7 +117,7 @@ export function BaseDetail(props: BaseDetailProps) {
           {(list) => (
             <DocumentList
               documents={list()}
-              indexing={indexing.busy}
+              indexing={props.indexing.busy}
               onRetry={retry}
               onDelete={remove}
               onReorder={reorder}

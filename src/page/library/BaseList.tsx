@@ -120,6 +120,7 @@ function BaseRow(props: BaseRowProps) {
         class="row-tool danger"
         label="删除"
         name={`删除「${props.base.name}」`}
+        removesRow
         onClick={props.onDelete}
       >
         <Trash size={16} />

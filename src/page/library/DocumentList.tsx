@@ -4,7 +4,7 @@ import Trash from 'lucide-solid/icons/trash';
 import { createMemo, createSignal, For, type JSX, Show } from 'solid-js';
 import type { KbDocument } from '../../shared/records/knowledge.ts';
 import { IconButton } from '../ui/IconButton.tsx';
-import { documentStatusBadge, fileTypeLabel, formatFileSize } from './documentLabels.ts';
+import { documentStatusBadge, fileTypeLabel, formatFileSize, lacksOnlyService } from './documentLabels.ts';
 import { moveId } from './documentOrder.ts';
 
 interface DocumentListProps {
@@ -120,6 +120,7 @@ export function DocumentList(props: DocumentListProps) {
                   class="row-tool danger"
                   label="删除"
                   name={`删除「${document().filename}」`}
+                  removesRow
                   onClick={() => props.onDelete(document())}
                 >
                   <Trash size={16} />
@@ -132,6 +133,8 @@ export function DocumentList(props: DocumentListProps) {
     </Show>
   );
 }
+
+const WITHOUT_SERVICE = '上课和按关键词查找都能用；配好向量服务后点重试，还能按意思查找';
 
 function DocumentText(props: {
   document: KbDocument;
@@ -151,8 +154,10 @@ function DocumentText(props: {
         {formatFileSize(props.document.file_size)} · {props.document.chunk_count} 个分块
       </small>
       <Show when={props.document.error_message}>
-        <div class="library-failure">
-          <span title={props.document.error_message}>{props.document.error_message}</span>
+        <div class="library-failure" classList={{ calm: lacksOnlyService(props.document) }}>
+          <span title={props.document.error_message}>
+            {lacksOnlyService(props.document) ? WITHOUT_SERVICE : props.document.error_message}
+          </span>
           <button
             type="button"
             class="btn btn-small"

@@ -3,6 +3,7 @@ import './course.css';
 import { createSignal, Show } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { createActions } from '../ui/actions.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { BaseDetail } from './BaseDetail.tsx';
 import { BaseList } from './BaseList.tsx';
@@ -15,7 +16,10 @@ const [openBaseId, setOpenBaseId] = createSignal<number | null>(null);
 export function KnowledgeBasePage(props: { onStartLearning: (map: Mindmap) => void }) {
   const bases = createHostData('knowledge bases', () => desktopAPI.kb.list(), {
     say: (reason) => `知识库没有读出来：${reason}`,
+    on: [desktopAPI.onKnowledgeChanged],
   });
+  /** Kept here for the list, which shows why an upload failed whose base was deleted on another device. */
+  const indexing = createActions();
   const [learned, setLearned] = createSignal<KnowledgeBase | null>(null);
   const openBase = () => bases()?.find(({ id }) => id === openBaseId());
 
@@ -26,8 +30,11 @@ export function KnowledgeBasePage(props: { onStartLearning: (map: Mindmap) => vo
         fallback={
           <BaseList
             bases={bases()}
-            error={bases.error}
-            onOpen={({ id }) => setOpenBaseId(id)}
+            error={bases.error || indexing.error}
+            onOpen={({ id }) => {
+              indexing.clearError();
+              setOpenBaseId(id);
+            }}
             onLearn={setLearned}
             onChanged={bases.reload}
           />
@@ -36,7 +43,11 @@ export function KnowledgeBasePage(props: { onStartLearning: (map: Mindmap) => vo
         {(base) => (
           <BaseDetail
             base={base()}
-            onBack={() => setOpenBaseId(null)}
+            indexing={indexing}
+            onBack={() => {
+              indexing.clearError();
+              setOpenBaseId(null);
+            }}
             onLearn={() => setLearned(base())}
             onChanged={bases.reload}
           />

@@ -25,6 +25,7 @@ export function indexHealthNotes(
     );
   }
   if (!fts) health.notes.push('关键词通道只能用 LIKE 兜底（FTS5 不可用），召回会偏弱');
-  if (models.length === 0) health.notes.push('本库还没有可检索的向量：文档仍在索引中，或索引失败');
+  // Without a service each document says what works.
+  if (config && models.length === 0) health.notes.push('本库还没有可检索的向量：文档仍在索引中，或索引失败');
   return health;
 }

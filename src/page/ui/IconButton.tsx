@@ -1,4 +1,5 @@
 import type { JSX } from 'solid-js';
+import { firstClick } from './firstClick.ts';
 
 interface IconButtonProps {
   /** The tooltip, and the name for assistive technology. */
@@ -7,6 +8,8 @@ interface IconButtonProps {
   name?: string;
   class?: string;
   disabled?: boolean;
+  /** It removes the row that it stands in: the next row comes to stand under the pointer. */
+  removesRow?: boolean;
   onClick: () => void;
   children: JSX.Element;
 }
@@ -19,7 +22,10 @@ export function IconButton(props: IconButtonProps) {
       title={props.label}
       aria-label={props.name ?? props.label}
       disabled={props.disabled}
-      onClick={() => props.onClick()}
+      onClick={(event) => {
+        if (props.removesRow) firstClick(props.onClick)(event);
+        else props.onClick();
+      }}
     >
       {props.children}
     </button>

@@ -81,6 +81,7 @@ const SUBSCRIPTIONS = {
   onMindmapNodesChanged: 'mindmap:nodes-changed',
   onSessionChanged: 'learning:session-changed',
   onCasualChanged: 'casual:changed',
+  onKnowledgeChanged: 'kb:changed',
   onReviewChanged: 'review:changed',
   onScheduleChanged: 'schedule:changed',
   onFullScreenChanged: 'window:full-screen-changed',

@@ -27,6 +27,8 @@ export interface EventMap {
   'learning:session-changed': { session_id: number };
   /** A casual chat was begun, gone on with, filed, renamed or deleted. */
   'casual:changed': { session_id: number; mindmap_id: number };
+  /** A knowledge base was made or deleted, or its documents were. */
+  'kb:changed': { kb_id: number };
   'review:changed': { card_id: number; rating: number };
   'schedule:changed': {
     course_id?: number;

@@ -1,6 +1,7 @@
 import './embeddings.css';
 import { createSignal, Show } from 'solid-js';
 import { createStore } from 'solid-js/store';
+import { addressHost } from '../../../shared/addressHost.ts';
 import type { EmbeddingConfigView } from '../../../shared/records/knowledge.ts';
 import { createActions } from '../../ui/actions.ts';
 import { Choices } from '../../ui/Choices.tsx';
@@ -44,10 +45,12 @@ function EmbeddingForm(props: { config: EmbeddingConfigView | null; onSaved: () 
     // What was typed stays where the preset has nothing to say.
     setForm({ preset, baseUrl: preset.baseUrl || form.baseUrl, model: preset.model || form.model });
   };
+  /** A key is there for the service whose address stands in the form. */
+  const hasKey = () =>
+    props.config?.hasApiKey === true && addressHost(props.config.baseUrl) === addressHost(form.baseUrl);
   const missing = (): string => {
     if (form.baseUrl.trim() === '' || form.model.trim() === '') return '服务地址和模型名都还空着';
-    const hasKey = props.config?.hasApiKey || form.apiKey.trim() !== '';
-    return form.preset.needsKey && !hasKey ? 'API Key 还空着，填完再保存' : '';
+    return form.preset.needsKey && !hasKey() && form.apiKey.trim() === '' ? 'API Key 还空着，填完再保存' : '';
   };
   const save = async (event: Event) => {
     event.preventDefault();
@@ -102,7 +105,7 @@ function EmbeddingForm(props: { config: EmbeddingConfigView | null; onSaved: () 
           label="API Key"
           type="password"
           spellcheck={false}
-          placeholder={props.config?.hasApiKey ? '已配置（留空则不修改）' : '填这一家的 API Key'}
+          placeholder={hasKey() ? '已配置（留空则不修改）' : '填这一家的 API Key'}
           value={form.apiKey}
           onText={(text) => setForm('apiKey', text)}
         />
