@@ -100,7 +100,7 @@ it('shows on one device what another one uploads, and deletes one document at a 
   const open = async (device: Page) => {
     await device.goto(host.url);
     await device.getByTitle('知识库').click();
-    await device.getByRole('button', { name: '共用的库' }).click();
+    await device.getByRole('button', { name: '共用的库', exact: true }).click();
     await device.getByText('暂无文档').waitFor();
   };
   await Promise.all([page, phone].map(open));
