@@ -111,6 +111,14 @@ test.each([
   vi.unstubAllEnvs();
 });
 
+test('a corrected key is used at once', async () => {
+  const provider = engine.provider('ok');
+  engine.model.answer = () => '好';
+  for (const api_key of ['wrong', 'right']) await getDriver({ ...provider, api_key })([], { model: 'ok' });
+  const keys = engine.model.requests.map(({ headers }) => headers.authorization);
+  expect(keys).toEqual(['Bearer wrong', 'Bearer right']);
+});
+
 test('a relay that puts its refusal into an ordinary reply does not get the key into it', async () => {
   engine.model.answer = () => '{"reply": "invalid key test-key"}';
   const schema = { type: 'object', required: ['reply'] };

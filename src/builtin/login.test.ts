@@ -114,11 +114,12 @@ test('secrets that an earlier version left in the clear are sealed when they are
   expect(openSecret(loadBuiltinState().private_key)).toBe(plain);
 });
 
-test('embeddings get a new token when they are on the service', async () => {
+test('a login renews the key of embeddings that are on the service, and no other one', async () => {
   const elsewhere = { baseUrl: 'https://embeddings.test/v1', apiKey: 'own key', model: 'm' };
   saveEmbeddingConfig(elsewhere);
   expect(await refreshEmbeddingTokenForBuiltin()).toBeNull();
   expect(gateway().requests).toEqual([]);
+  await ensureBuiltinLogin();
   expect(getEmbeddingConfig()).toEqual(elsewhere);
 
   saveEmbeddingConfig({ ...elsewhere, baseUrl: builtinApiBase() });

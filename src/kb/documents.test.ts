@@ -5,8 +5,10 @@ import { describe, expect, it } from 'vitest';
 import { getDatabase } from '../db/index.ts';
 import { getKnowledgeBase } from '../db/knowledge/bases.ts';
 import { getDocument, insertDocument, listDocuments, reorderDocuments } from '../db/knowledge/documents.ts';
+import { removeLeftPassages, replacePassages } from '../db/knowledge/passages.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import type { KbDocument } from '../shared/records/knowledge.ts';
+import { CHUNK_INDEX_VERSION } from './chunks/chunkDocument.ts';
 import { closeInterruptedDocuments, deleteDocument, retryDocument, uploadDocument } from './documents.ts';
 import {
   createKnowledgeBase,
@@ -104,6 +106,24 @@ describe('reading again', () => {
     await eventually(() => expect(counts()).toEqual([1, 1, 1]));
   });
 
+  it('gives vectors to the new passages also while those of the old ones are on their way', async () => {
+    library.configure();
+    let answerFirst = () => {};
+    const first = new Promise<undefined>((resolve) => {
+      answerFirst = () => resolve(undefined);
+    });
+    library.service().intercept = ({ body }) => (JSON.stringify(body).includes('第一稿') ? first : undefined);
+    const { id: kbId } = createKnowledgeBase('库');
+    const { id } = await uploadDocument(kbId, library.file('a.txt', '第一稿'));
+    writeFileSync(join(library.folder(), 'a.txt'), '第二稿');
+    const again = reindexKnowledgeBase(kbId);
+    await eventually(() => expect(contents(id)).toEqual(['第二稿']));
+    answerFirst();
+    await again;
+    await settled(id);
+    expect((await indexStatus(kbId)).models).toEqual(['embed']);
+  });
+
   it('leaves the old ones when the file is gone', async () => {
     library.configure();
     const { id, kb_id } = await upload('a.txt', '唯一的一份');
@@ -172,6 +192,16 @@ it('deletes everything of a document or a base, also of one that is still being 
   await eventually(() => expect(counts()).toEqual([0, 0, 0]));
   expect([count('documents'), count('knowledge_bases')]).toEqual([0, 0]);
   deleteDocument(99);
+});
+
+it('clears away what belongs to no document, but not what is just being stored', async () => {
+  const { id: kbId } = createKnowledgeBase('库');
+  const { id } = insertDocument(kbId, library.file('a.txt', ''), 'hash')!;
+  const passages = Array.from({ length: 100 }, () => ({ content: '甲', headingPath: '', tokenCount: 1 }));
+  const storing = replacePassages(id, passages, CHUNK_INDEX_VERSION, () => {});
+  await removeLeftPassages();
+  expect(await storing).toBe(true);
+  expect(counts()).toEqual([100, 100, 0]);
 });
 
 it('also removes keyword rows of earlier versions, which have other row ids', async () => {

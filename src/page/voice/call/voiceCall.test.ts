@@ -161,6 +161,21 @@ it('hangs up whatever it is doing, also when another call begins', async () => {
   expect([heard, call.error()]).toEqual([['你好。'], '']);
 });
 
+it.each([
+  ['an answer', async () => '太晚了。'],
+  ['a failure', () => Promise.reject(new Error('太晚了'))],
+])('shows nothing of %s that comes when the next call has begun', async (_, reply) => {
+  let settle!: () => void;
+  partner.reply.mockReturnValueOnce(new Promise<void>((resolve) => (settle = resolve)).then(reply));
+  await start();
+  await ask('为什么？');
+  call.end();
+  await start();
+  settle();
+  await microphone.keepQuiet(1);
+  expect([call.state(), call.aiLine(), call.error(), heard]).toEqual(['listening', '', '', []]);
+});
+
 it('says what a call lacks, and can be tried again', async () => {
   tts.ready = false;
   await start();
