@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listDue } from '../db/cards/reviewCards.ts';
 import { getDatabase } from '../db/index.ts';
+import { recallMessages } from '../db/sessions.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { sendMessage } from './controller.ts';
 import { answerQuiz } from './paper.ts';
@@ -68,6 +70,25 @@ test('else the new cards are asked about; the class goes on when no question cou
   expect(await send()).not.toHaveProperty('quiz');
   await send();
   expect(lesson.asked('examiner')).toHaveLength(2);
+});
+
+test('a turn that is taken back gets no quiz any more', async () => {
+  lesson.answer('tutor', done);
+  let takeBack = () => {};
+  lesson.answer(
+    'examiner',
+    new Promise((resolve) => {
+      takeBack = () => {
+        recallMessages(lesson.session().id, null, 0);
+        resolve(flashcards('一'));
+      };
+    }),
+  );
+  const turn = send();
+  await eventually(() => expect(lesson.asked('examiner')).toHaveLength(1));
+  takeBack();
+  expect((await turn).quiz).toBeUndefined();
+  expect(lesson.session().messages).toEqual([]);
 });
 
 test('a paper is scored and reviewed once, what was wrong comes back later, and the class stays where it is', async () => {

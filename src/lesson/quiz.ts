@@ -42,6 +42,8 @@ export async function addQuiz(turn: TaughtTurn): Promise<SessionMessage | undefi
     const cards = finished ? await askAboutStep(turn, finished) : await askAboutNewNodes(turn);
     if (cards.length === 0) return;
     return storeTogether(() => {
+      // The learner may have taken the turn back meanwhile.
+      if (!getSession(session.id)?.messages.some(({ content }) => content === turn.taught)) return;
       const questions = insertClassCards(session, lesson, cards);
       const quiz: SessionMessage = {
         role: 'assistant',

@@ -162,7 +162,7 @@ function createLearningSession(scope: WorkspaceScope) {
       const answer = turn ? await untilAnswered(turn) : result.reply;
       if (!isCurrent()) return;
       if (answer) present(answer);
-      requestBuddyQuestions();
+      if (answer || !turn) requestBuddyQuestions();
     } catch (error) {
       if (isCurrent()) resetLearningState();
       throw error;
