@@ -1,7 +1,7 @@
 import { askModel } from '../ai/askModel.ts';
 import { nodeProposer } from '../ai/prompts/learning/nodeProposer.ts';
 import { sentSource } from '../ai/prompts/sentSource.ts';
-import { listNodes } from '../db/maps/mindmaps.ts';
+import { listLightNodes } from '../db/maps/opening.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import type { LearningSession, Segment, SessionMessage } from '../shared/records/learning.ts';
@@ -17,7 +17,7 @@ export async function proposeNodes(
   const { id, course_id, current_lesson_id, current_step_index, mindmap_id } = session;
   const said: SessionMessage[] = [...session.messages, { role: 'user', content: answer }];
   const recent = said.slice(-RECENT_MESSAGES);
-  const nodes = mindmap_id === null ? [] : listNodes(mindmap_id);
+  const nodes = mindmap_id === null ? [] : listLightNodes(mindmap_id);
   const { fields } = await askModel({
     title: '学习 · 导图建议',
     spec: nodeProposer,

@@ -11,7 +11,7 @@ export function openMindmap(id: number): MindmapContent<LightNode> | null {
   return mindmap && { mindmap, nodes: listLightNodes(id), edges: listEdges(id) };
 }
 
-function listLightNodes(mindmapId: number): LightNode[] {
+export function listLightNodes(mindmapId: number): LightNode[] {
   const others = Object.keys(TABLES.nodes.columns).filter((column) => column !== 'description');
   // Asking for the length in bytes reads no text.
   const rows = getDatabase()

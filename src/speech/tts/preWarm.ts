@@ -1,12 +1,14 @@
 /** Makes the narration of a teaching turn while its answer is still on the way to the page. */
-import { listNodes } from '../../db/maps/mindmaps.ts';
+import { getDecks, listLightNodes } from '../../db/maps/opening.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import { flattenSegments } from '../../shared/playback/position.ts';
 import {
+  type PlaybackRequest,
   type PlaybackSource,
   type PlaybillEntry,
   type PlayedChange,
+  playedNodes,
   turnPlaybackScript,
 } from '../../shared/playback/script.ts';
 import { ttsConfigView } from './config.ts';
@@ -41,17 +43,20 @@ export function preWarmPlayback(turn: SpokenTurn): void {
 /** The same sentences as the page will ask for, each once. */
 function spokenSentences({ reply, appliedNodeChanges = [], session }: SpokenTurn): string[] {
   if (!reply || !ttsConfigView().ready) return [];
-  const nodes = session.mindmap_id === null ? [] : listNodes(session.mindmap_id);
-  const script = turnPlaybackScript(
-    {
-      text: reply.playbackText?.trim() || reply.content.trim(),
-      changes: appliedNodeChanges,
-      source: reply.playbackSource ?? 'slides',
-      script: reply.playbill ?? null,
-    },
-    new Map(nodes.map((node) => [String(node.id), node])),
-  );
-  return [...new Set(flattenSegments(script.steps))];
+  const request: PlaybackRequest = {
+    text: reply.playbackText?.trim() || reply.content.trim(),
+    changes: appliedNodeChanges,
+    source: reply.playbackSource ?? 'slides',
+    script: reply.playbill ?? null,
+  };
+  const nodes = session.mindmap_id === null ? [] : listLightNodes(session.mindmap_id);
+  const byKey = new Map(nodes.map((node) => [String(node.id), node]));
+  // A large map takes a third of a second to read with all its decks.
+  for (const { id, description } of getDecks(playedNodes(request).map(Number))) {
+    const node = byKey.get(String(id));
+    if (node) byKey.set(String(id), { ...node, description });
+  }
+  return [...new Set(flattenSegments(turnPlaybackScript(request, byKey).steps))];
 }
 
 async function warmAll(sentences: string[], agentId: number | null): Promise<void> {
