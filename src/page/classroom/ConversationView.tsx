@@ -183,7 +183,7 @@ export function ConversationView(props: ConversationViewProps) {
             <Match when={learningState().session?.status === 'completed'}>
               <AfterClass next={learningState().next} />
             </Match>
-            <Match when={isReviewOver(messages())}>
+            <Match when={!props.aiLearner.isAttending() && isReviewOver(messages())}>
               <p class="class-note">讲评完了。还有疑问就接着问，没有就回复「继续」，往下上。</p>
             </Match>
           </Switch>

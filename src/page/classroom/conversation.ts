@@ -48,6 +48,8 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
         ? desktopAPI.learning.sendMessage(words)
         : desktopAPI.learning.answerQuiz({ ...words, message_index: paper, picks }));
       if (isCurrent()) learning.takeIn(result);
+      // What stands in for a lesson is not part of the class.
+      if (!result.lesson) failure = result.reply?.content;
     } catch (error) {
       console.error('Failed to send message:', error);
       failure = cleanChannelError(error);
