@@ -1,11 +1,5 @@
 /** What stands in a book beside its chapters: some of it is no text, the rest is too slight for a lesson of its own. */
-import {
-  isContentsLine,
-  isList,
-  isNumberedChapter,
-  readTitle,
-  shareOfSentences,
-} from '../kb/chunks/contents.ts';
+import { isList, isNumberedChapter, readTitle, shareOfSentences } from '../kb/chunks/contents.ts';
 import { isChapterHeading } from '../kb/chunks/sections.ts';
 import { estimateTokens } from '../kb/chunks/tokens.ts';
 import type { DocumentChapter } from '../kb/parse/document.ts';
@@ -73,10 +67,10 @@ function isPreface(title: string, hasNumbers: boolean): boolean {
 }
 
 function isNoText({ title, content }: DocumentChapter, isFewPages: boolean, isFirst: boolean): boolean {
-  const { name } = readTitle(title);
+  const { name, hasPage } = readTitle(title);
   if (COVER.test(name)) return isFewPages;
-  // A chapter about databases can be called so too.
-  if (LIST.test(name) || isContentsLine(title)) return isList(content);
+  // A chapter about databases can be called so too, and the head of a page has a number.
+  if (LIST.test(name) || hasPage) return isList(content);
   if (!isFirst || isChapterHeading(title)) return false;
   const isTitlePage = content.length < SHORTEST_LESSON && isList(content);
   const isImprint = isFewPages && /\bISBN\b|图书在版编目/.test(content) && shareOfSentences(content) < 0.5;

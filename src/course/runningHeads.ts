@@ -14,7 +14,7 @@ export function joinRunningHeads(chapters: readonly DocumentChapter[]): Document
     const { name, unit } = readTitle(title);
     const rank = RANKS[unit] ?? 1;
     const last = joined.at(-1);
-    if (last && open[rank] === name && isChapterHeading(title)) last.content += `\n${content}`;
+    if (last && isSame(open[rank], name, unit) && isChapterHeading(title)) last.content += `\n${content}`;
     else {
       joined.push({ title, content });
       open.length = rank;
@@ -22,6 +22,12 @@ export function joinRunningHeads(chapters: readonly DocumentChapter[]): Document
     }
   }
   return joined;
+}
+
+/** The head can also carry the title of the book, or the number of the chapter alone. */
+function isSame(open: string | undefined, name: string, unit: string): boolean {
+  if (open === undefined || unit === '') return open === name;
+  return name.startsWith(open) || open.startsWith(name);
 }
 
 const RANKS: Record<string, number> = { 部: 0, 篇: 0, 卷: 0, 节: 2 };

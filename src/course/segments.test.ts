@@ -100,6 +100,11 @@ it.each([
     `摘要\n\n${lines(3, 50)}\n\n引言\n\n${lines(4, 99)}\n\n1 相关工作\n\n${lines(9, 99)}`,
     ['植物.v2|1483'],
   ],
+  [
+    'chapters whose number stands above their title',
+    `第 1 章\n\n光\n\n${lines(4, 99)}\n\nChapter 2\n\n${lines(4, 99)}`,
+    ['第 1 章 光|402', 'Chapter 2|402'],
+  ],
   ['an essay', lines(40, 200), ['植物.v2|8078']],
   [
     'a text longer than a segment',
@@ -134,11 +139,11 @@ it('keeps Markdown whole, whatever its headings', () => {
 });
 
 it('goes on with a chapter whose title stands at the head of each page', () => {
-  const page = (title: string) => `${title}\n${'文'.repeat(300)}`;
+  const page = (title: string) => `${title}\n${'文'.repeat(299)}。`;
   const text = [
     ...['第一部 光', '第一章 光反应', '第一节 水 3', '第一章 光反应 4', '第一节 水 5', '第二节 氧 …… 6'],
     ...['第一章 光反应', '第二节 氧 7', '第二部 糖', '第一章 光反应', 'Chapter 2', 'Chapter 3 Sugar 12'],
-    ...['Chapter 3 Sugar 14', '附录 1', '附录 2'],
+    ...['Chapter 3 Sugar 14', '附录 1', '附录 2', '第四章 水', '第四章 水　　植物教程 15'],
   ].map(page);
   expect(cut(text.join('\n\n'))).toEqual([
     '第一部 光|300',
@@ -151,5 +156,6 @@ it('goes on with a chapter whose title stands at the head of each page', () => {
     'Chapter 3 Sugar 12|601',
     '附录 1|300',
     '附录 2|300',
+    '第四章 水|601',
   ]);
 });

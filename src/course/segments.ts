@@ -1,5 +1,6 @@
 /** Cuts a document into the segments of a course: its chapters, as their author has set them. */
 import { documentTitle } from '../kb/chunks/chunkDocument.ts';
+import { isTitle } from '../kb/chunks/contents.ts';
 import { splitByChapterHeadings, splitParagraphs } from '../kb/chunks/sections.ts';
 import type { DocumentChapter, ParsedDocument } from '../kb/parse/document.ts';
 import { joinSlightChapters, SHORTEST_LESSON } from './frontMatter.ts';
@@ -23,12 +24,22 @@ export function cutIntoSegments(
 function findChapters({ text, chapters, titles }: ParsedDocument, fileType: string): DocumentChapter[] {
   if (chapters && chapters.length > 0) return [...chapters];
   if (fileType === 'md') return [{ title: '', content: text.trim() }];
-  const found = joinRunningHeads(splitByChapterHeadings(text, titles));
+  const found = joinRunningHeads(splitByChapterHeadings(text, titles)).map(withFullTitle);
   // Each paragraph that stands before the first heading came as a chapter by itself.
   const first = found.findIndex(({ title }, at) => title !== `章节 ${at + 1}`);
   const opening = found.slice(0, first < 0 ? found.length : first).map(({ content }) => content);
   const named = found.slice(opening.length);
   return opening.length > 0 ? [{ title: '', content: opening.join('\n\n') }, ...named] : named;
+}
+
+const BARE_NUMBER = /^(?:第\s*\S+\s*章|chapter\s+\d+)$/i;
+
+/** Many books set the number of a chapter on a line of its own, above its title. */
+function withFullTitle(chapter: DocumentChapter): DocumentChapter {
+  const [first = '', ...rest] = splitParagraphs(chapter.content);
+  if (!BARE_NUMBER.test(chapter.title) || rest.length === 0 || !isTitle(first) || first.includes('\n'))
+    return chapter;
+  return { title: `${chapter.title} ${first.trim()}`, content: rest.join('\n\n') };
 }
 
 /** The parts after the first are numbered. */

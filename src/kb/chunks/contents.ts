@@ -28,12 +28,19 @@ export function isContentsLine(line: string): boolean {
 
 const SENTENCE_END = /[。！？；]$|[^.…·\s][.!?;]$/;
 
-function isTitle(line: string): boolean {
+export function isTitle(line: string): boolean {
   return line.length < LONGEST_TITLE && !SENTENCE_END.test(line);
 }
 
+/** The dots and blanks in front of a page's number make a short title long. */
 function linesOf(text: string): string[] {
-  return text.split('\n').flatMap((line) => line.trim() || []);
+  return text.split('\n').flatMap(
+    (line) =>
+      line
+        .trim()
+        .replace(/\s+/g, ' ')
+        .replace(/(?:[.…·] ?){4,}/g, '…') || [],
+  );
 }
 
 /** How much of a text are sentences: nothing of a list, less than half of a page with a book's imprint and summary. */
@@ -55,24 +62,31 @@ interface Contents {
   titles: string[];
 }
 
-/** It ends where one of its titles comes again, or the first sentence. */
+/** Among the lines up to the first sentence, which also hold the headings above that. */
 export function findContents(paragraphs: readonly string[]): Contents | null {
-  const start = paragraphs.findIndex((paragraph) =>
-    /^(?:目\s*录|(?:table of )?contents)$/i.test(linesOf(paragraph)[0]!),
-  );
-  if (start < 0) return null;
+  const lines = paragraphs.map(linesOf);
+  const start = lines.findIndex(([first = '']) => /^(?:目\s*录|(?:table of )?contents)$/i.test(first));
+  const sentence = lines.findIndex((each, at) => at > start && !each.every(isTitle));
+  if (start < 0 || sentence < 0) return null;
+  const listed = lines.slice(start, sentence).map((each, at) => each.slice(at === 0 ? 1 : 0).map(readTitle));
+  const lastPage = listed.findLastIndex((titles) => titles.some(({ hasPage }) => hasPage));
+  const length = lastPage > 0 ? lastPage + 1 : lengthWithoutPages(listed, readTitle(lines[sentence]![0]!));
+  const names = listed.slice(0, length).flatMap((titles) => titles.map(({ name }) => name));
+  return { start, end: start + length, titles: chaptersAmong([...new Set(names)]) };
+}
+
+/** Where no page tells: up to the last line before the text, and to the titles before that line that come again. */
+function lengthWithoutPages(listed: readonly Title[][], next: Title): number {
   const names = new Set<string>();
-  let lastPaged = 0;
-  for (let at = start; at < paragraphs.length; at++) {
-    const lines = linesOf(paragraphs[at]!).slice(at === start ? 1 : 0);
-    const titles = lines.map(readTitle);
-    if (!lines.every(isTitle) || titles.some(({ name, hasPage }) => !hasPage && names.has(name))) {
-      return { start, end: lastPaged ? lastPaged + 1 : at, titles: chaptersAmong([...names]) };
-    }
+  const isRepeated = listed.map((titles) => {
+    const isKnown = titles.some(({ name }) => names.has(name));
     for (const { name } of titles) names.add(name);
-    if (titles.some(({ hasPage }) => hasPage)) lastPaged = at;
-  }
-  return null;
+    return isKnown;
+  });
+  // The text can have its heading in its own paragraph.
+  let length = names.has(next.name) ? listed.length : Math.max(1, listed.length - 1);
+  while (length > 1 && isRepeated[length - 1]) length--;
+  return length;
 }
 
 function chaptersAmong(names: string[]): string[] {
