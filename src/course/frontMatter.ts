@@ -25,12 +25,14 @@ const FEW_PAGES_TOKENS = 4000;
  */
 export function joinSlightChapters(chapters: readonly DocumentChapter[]): DocumentChapter[] {
   const total = lengthOf(chapters);
-  const hasNumbers = chapters.some(({ title }) => isNumberedChapter(readTitle(title).name));
+  const names = chapters.map(({ title }) => readTitle(title).name);
+  const hasNumbers = names.some(isNumberedChapter);
   const groups: Group[] = [];
   let open: Group = { chapters: [], main: [] };
   for (const chapter of chapters.map((each) => withoutMisnomer(each, total))) {
     const isFewPages = estimateTokens(chapter.content) <= FEW_PAGES_TOKENS;
-    if (isNoText(chapter, isFewPages, groups.length + open.chapters.length === 0)) {
+    const isFirst = groups.length + open.chapters.length === 0;
+    if (isNoText(chapter, isFewPages, isFirst) || isListed(chapter, names)) {
       const { title, content } = chapter;
       log.info(`[LearningService] Skip front matter segment "${title}" (${content.length} chars)`);
       continue;
@@ -54,7 +56,8 @@ interface Group {
 
 /** A heading like "Introduction" can be the last one that was found. Then it says nothing about the text below it. */
 function withoutMisnomer({ title, content }: DocumentChapter, total: number): DocumentChapter {
-  const isFrontMatter = isPreface(title, true) || LIST.test(readTitle(title).name);
+  const { name, hasPage } = readTitle(title);
+  const isFrontMatter = isPreface(title, true) || LIST.test(name) || hasPage;
   return isFrontMatter && content.length > total / 2
     ? { title: '', content: `${title}\n\n${content}`.trim() }
     : { title, content };
@@ -67,14 +70,20 @@ function isPreface(title: string, hasNumbers: boolean): boolean {
 }
 
 function isNoText({ title, content }: DocumentChapter, isFewPages: boolean, isFirst: boolean): boolean {
-  const { name, hasPage } = readTitle(title);
+  const { name } = readTitle(title);
   if (COVER.test(name)) return isFewPages;
-  // A chapter about databases can be called so too, and the head of a page has a number.
-  if (LIST.test(name) || hasPage) return isList(content);
+  // A chapter about databases can be called so too.
+  if (LIST.test(name)) return isList(content);
   if (!isFirst || isChapterHeading(title)) return false;
   const isTitlePage = content.length < SHORTEST_LESSON && isList(content);
   const isImprint = isFewPages && /\bISBN\b|图书在版编目/.test(content) && shareOfSentences(content) < 0.5;
   return isTitlePage || isImprint;
+}
+
+/** Only a line of a table of contents that no heading has announced: the chapter itself comes later. */
+function isListed({ title, content }: DocumentChapter, names: readonly string[]): boolean {
+  const { name, hasPage } = readTitle(title);
+  return hasPage && isList(content) && names.indexOf(name) < names.lastIndexOf(name);
 }
 
 function lengthOf(chapters: readonly DocumentChapter[]): number {

@@ -105,6 +105,11 @@ it.each([
     `第 1 章\n\n光\n\n${lines(4, 99)}\n\nChapter 2\n\n${lines(4, 99)}`,
     ['第 1 章 光|402', 'Chapter 2|402'],
   ],
+  [
+    'a text with the marks of pages',
+    `第一章\n${lines(4, 99)}\n\f  第二章\n${lines(4, 99)}`,
+    ['第一章|402', '第二章|402'],
+  ],
   ['an essay', lines(40, 200), ['植物.v2|8078']],
   [
     'a text longer than a segment',

@@ -116,11 +116,11 @@ export function splitAtHeadings(text: string): string[] {
   return parts.map((lines) => lines.join('\n'));
 }
 
-/** At blank lines. */
+/** At blank lines, and where a page begins. */
 export function splitParagraphs(text: string): string[] {
   return linesOf(text)
     .join('\n')
-    .split(/\n\s*\n/)
+    .split(/\n\s*\n|\f/)
     .filter((paragraph) => paragraph.trim() !== '');
 }
 
