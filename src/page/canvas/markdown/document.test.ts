@@ -37,6 +37,15 @@ describe('text', () => {
     expect(texts(markdown, 100)).toEqual(lines),
   );
 
+  it.each([
+    ['利润等于 400 − 1600r 元', ['利润等于 400 − ', '1600r 元']],
+    ['一二三四五六七12,500.75%八', ['一二三四五六七', '12,500.75%八']],
+    ['一二三四五六七H₂O八', ['一二三四五六七', 'H₂O八']],
+    ['一二三四abcdefghijklmnopqrstuvwx', ['一二三四abcdefgh', 'ijklmnopqrstuvwx']],
+  ])('%s: words and numbers stay whole while they fit on a line', (markdown, lines) =>
+    expect(texts(markdown, 100)).toEqual(lines),
+  );
+
   it('never cuts an emoji', () => {
     const lines = texts('👩‍🚀'.repeat(200), 100);
     expect(lines.length).toBeGreaterThan(10);

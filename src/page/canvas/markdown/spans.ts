@@ -85,7 +85,7 @@ export function spansWidth(spans: readonly TextSpan[]): number {
   return spans.reduce((width, span) => width + spanAdvance(span), 0);
 }
 
-/** What is never cut: a span that fits on a line, or a character of a longer one. */
+/** What is never cut: a span that fits on a line, or a word, a number or a character of a longer one. */
 interface Piece {
   span: TextSpan;
   text: string;
@@ -93,8 +93,8 @@ interface Piece {
 }
 
 /**
- * A span that fits on a line stays whole; a longer one fills each line to the brim. Marks stay with the text to which
- * they belong, also across spans. With a marker, the first span begins right beside it, however long it is.
+ * A span that fits on a line stays whole; a longer one fills each line, without tearing a number apart. Marks stay with
+ * the text to which they belong, also across spans. With a marker, the first span begins right beside it, however long it is.
  */
 export function wrapSpans(
   spans: readonly TextSpan[],
@@ -135,7 +135,7 @@ function piecesOf(spans: readonly TextSpan[], room: number, firstRoom: number): 
     const width = whole.width + widthOfMarkBefore(spans[index + 1]);
     return [
       ...charactersOf(span, closers),
-      ...(width > (index === 0 ? firstRoom : room) ? charactersOf(span, inner) : [whole]),
+      ...(width > (index === 0 ? firstRoom : room) ? wordsOf(span, inner, room) : [whole]),
       ...charactersOf(span, openers),
     ].filter((piece) => piece.text);
   });
@@ -149,6 +149,18 @@ function widthOfMarkBefore(next: TextSpan | undefined): number {
 
 function pieceOf(span: TextSpan, text: string): Piece {
   return { span, text, width: measureTextWidth(text, span.font) };
+}
+
+/** Words, numbers and what stands at them in formulas: "1,600r", "H₂O". */
+const WORD = /((?:[\p{Script=Latin}\p{Script=Greek}\p{N}.,%⁺⁻₊₋]\p{M}*)+)/u;
+
+/** Words that fit on a line, and all else as characters. */
+function wordsOf(span: TextSpan, text: string, room: number): Piece[] {
+  return text.split(WORD).flatMap((part, index) => {
+    const isWord = index % 2 === 1;
+    const word = pieceOf(span, part);
+    return isWord && word.width <= room ? [word] : charactersOf(span, part);
+  });
 }
 
 function charactersOf(span: TextSpan, text: string): Piece[] {
