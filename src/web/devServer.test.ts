@@ -1,5 +1,12 @@
 import { once } from 'node:events';
-import { createServer, request as httpRequest, type Server } from 'node:http';
+import {
+  createServer,
+  request as httpRequest,
+  type IncomingMessage,
+  type Server,
+  type ServerResponse,
+} from 'node:http';
+import { connect, createServer as createHttp2Server } from 'node:http2';
 import type { AddressInfo, Socket } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type DevServer, devServerTarget, proxyToDevServer, proxyUpgradeToDevServer } from './devServer.ts';
@@ -43,6 +50,22 @@ it('passes pages through, and says why when it can not', async () => {
   expect((await get()).status).toBe(502);
   target = null;
   expect((await get()).status).toBe(503);
+});
+
+it('passes pages through to a browser that speaks HTTP/2', async () => {
+  const server = createHttp2Server((request, response) =>
+    proxyToDevServer(
+      request as unknown as IncomingMessage,
+      response as unknown as ServerResponse,
+      devServerTarget(false),
+    ),
+  );
+  await once(server.listen(0), 'listening');
+  const browser = connect(`http://localhost:${(server.address() as AddressInfo).port}`);
+  const page = browser.request({ ':path': '/a', 'x-sent': 'yes' });
+  expect((await once(page, 'response'))[0]).toMatchObject({ ':status': 201, 'x-seen': 'GET /a yes' });
+  browser.destroy();
+  server.close();
 });
 
 it('passes upgraded connections through in both directions', async () => {

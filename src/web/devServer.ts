@@ -1,5 +1,10 @@
 /** In development, the page and its live updates come from the development page server. */
-import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
+import {
+  request as httpRequest,
+  type IncomingHttpHeaders,
+  type IncomingMessage,
+  type ServerResponse,
+} from 'node:http';
 import { connect } from 'node:net';
 import { type Duplex, pipeline } from 'node:stream';
 import { log } from '../shared/log.ts';
@@ -26,9 +31,9 @@ export function proxyToDevServer(
     sendError(response, 503, 'The development page server is not running');
     return;
   }
-  const { method, url: path, headers } = request;
-  const forwarded = httpRequest({ ...target, method, path, headers }, (answer) => {
-    response.writeHead(answer.statusCode ?? 502, answer.headers);
+  const { method, url: path } = request;
+  const forwarded = httpRequest({ ...target, method, path, headers: passedOn(request) }, (answer) => {
+    response.writeHead(answer.statusCode ?? 502, passedOn(answer));
     pipeline(answer, response, () => {});
   });
   forwarded.on('error', (error) => {
@@ -37,6 +42,12 @@ export function proxyToDevServer(
     else sendError(response, 502, 'The development page server cannot be reached');
   });
   request.pipe(forwarded);
+}
+
+/** Without what concerns one connection alone; HTTP/2 has other words for it. */
+function passedOn({ headers }: IncomingMessage): IncomingHttpHeaders {
+  const isOwn = (name: string) => /^:|^(connection|keep-alive|transfer-encoding)$/.test(name);
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !isOwn(name)));
 }
 
 export function proxyUpgradeToDevServer(

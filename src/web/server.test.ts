@@ -15,6 +15,7 @@ import {
   type OutgoingHttpHeaders,
   type RequestOptions,
 } from 'node:http';
+import { connect as connectHttp2 } from 'node:http2';
 import { request as httpsRequest } from 'node:https';
 import { connect, createServer } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
@@ -38,6 +39,7 @@ const uploads = join(folder, 'web-uploads');
 const pageDir = join(folder, 'page');
 const logged: string[] = [];
 const seen: unknown[][] = [];
+const waiting: ((answer: string) => void)[] = [];
 let port = 0;
 
 const handlers = {
@@ -49,6 +51,7 @@ const handlers = {
   'test:failure': async () => {
     throw new Error('没有成功');
   },
+  'test:wait': () => new Promise((resolve) => waiting.push(resolve)),
   'window:isFullScreen': () => true,
   'review:readMaterial': ({ filepath }: { filepath: string }) => readFileSync(filepath, 'utf8'),
 };
@@ -238,6 +241,30 @@ describe('HTTPS', () => {
     const [response] = (await once(request, 'response')) as [IncomingMessage];
     expect(response.resume().statusCode).toBe(200);
     expect(await openSocket({}, `wss://127.0.0.1:${port + 1}`)).toBe(101);
+  });
+
+  it('lets no call wait for others on the same connection', async () => {
+    await logs(`[Web] HTTPS server listening on port ${port + 1}`);
+    const phone = connectHttp2(`https://127.0.0.1:${port + 1}`, { rejectUnauthorized: false });
+    const post = async (path: string, body: string, headers: OutgoingHttpHeaders = {}) => {
+      const call = phone.request({ ':method': 'POST', ':path': path, ...headers });
+      call.end(body);
+      return (await call.setEncoding('utf8').toArray()).join('');
+    };
+    const callPage = (channel: string, headers?: OutgoingHttpHeaders) =>
+      post('/api/invoke', JSON.stringify({ channel }), headers);
+    const slow = Array.from({ length: 12 }, () => callPage('test:wait'));
+    expect(await callPage('test:nothing')).toBe('{"ok":true,"result":null}');
+    for (const answer of waiting) answer('等到了');
+    expect(new Set(await Promise.all(slow))).toEqual(new Set(['{"ok":true,"result":"等到了"}']));
+
+    expect(await callPage('test:nothing', { ':authority': 'evil.example' })).toContain('请改用');
+    expect(await callPage('test:nothing', { origin: 'https://evil.example' })).toContain('Forbidden');
+    const book = { 'x-file-name': encodeURIComponent('书.txt') };
+    expect(JSON.parse(await post('/api/files', 'text', book))).toMatchObject({ filename: '书.txt' });
+    const closed = once(phone, 'close');
+    stopWebServer();
+    await closed;
   });
 
   it('is left out where its port can not exist', async () => {

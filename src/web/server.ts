@@ -2,14 +2,8 @@
  * The local web server: it gives the page to phones, tablets and other computers of the network, lets it call every
  * channel and pushes the host's events. The same routes answer over HTTP and, with a certificate, over HTTPS.
  */
-import {
-  createServer,
-  type IncomingMessage,
-  type RequestListener,
-  type Server,
-  type ServerResponse,
-} from 'node:http';
-import { createServer as createHttpsServer } from 'node:https';
+import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
+import type { Server, Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type HandlerTable, takeLongAnswer } from '../base/calls.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
@@ -31,6 +25,7 @@ import { openEventStream } from './eventStream.ts';
 import { hasBuiltRenderer, serveAndroidApk, serveImage, serveRendererFile, serveTtsAudio } from './files.ts';
 import { handleInvoke } from './invoke.ts';
 import { closePageSockets, openPageSocket } from './pageSocket.ts';
+import { createSecureServer } from './secureServer.ts';
 import { cleanStaleUploads, handleFileUpload } from './uploads.ts';
 import { addressByNumber, hasForeignName, isForeignPage } from './visitors.ts';
 
@@ -52,6 +47,7 @@ type UpgradeListener = (request: IncomingMessage, socket: Duplex, head: Buffer) 
 
 let httpServer: Server | null = null;
 let httpsServer: Server | null = null;
+const connections = new Set<Socket>();
 
 export function startWebServer(options: WebServerOptions): void {
   if (httpServer) return;
@@ -71,8 +67,7 @@ export function startWebServer(options: WebServerOptions): void {
   };
 
   const port = getWebPort();
-  httpServer = createServer(KEEP_ALIVE, onRequest).on('upgrade', onUpgrade);
-  neverTimeOut(httpServer);
+  httpServer = watch(createServer(KEEP_ALIVE, onRequest)).on('upgrade', onUpgrade);
   httpServer.on('error', (error) => {
     log.warn('[Web] server error:', error.message);
     if (!openPorts.has(port)) options.onPortRefused?.(port);
@@ -106,8 +101,8 @@ async function startHttpsServer(
     if (!openPorts.has(port)) options.onPortRefused?.(port);
   };
   try {
-    const server = createHttpsServer({ ...KEEP_ALIVE, ...certificate }, onRequest).on('upgrade', onUpgrade);
-    neverTimeOut(server);
+    const server = watch(createSecureServer({ ...KEEP_ALIVE, ...certificate }, onRequest));
+    server.on('upgrade', onUpgrade);
     server.on('error', fail);
     server.listen(port, () => {
       openPorts.add(port);
@@ -124,11 +119,9 @@ export function stopWebServer(): void {
   stopDiscovery();
   closePageSockets();
   openPorts.clear();
-  for (const server of [httpsServer, httpServer]) {
-    server?.close();
-    // Event streams stay open for ever and would keep the program alive.
-    server?.closeAllConnections();
-  }
+  for (const server of [httpsServer, httpServer]) server?.close();
+  // Event streams stay open for ever and would keep the program alive.
+  for (const connection of connections) connection.destroy();
   httpsServer = null;
   httpServer = null;
 }
@@ -136,11 +129,14 @@ export function stopWebServer(): void {
 /** Probes of the operating system find phones that left without a word; their connections would pile up. */
 const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelay: 60_000 };
 
-/** Neither an idle connection nor an upload over weak Wi-Fi, which can take longer than Node's five minutes. */
-function neverTimeOut(server: Server): void {
-  server.timeout = 0;
-  server.keepAliveTimeout = 0;
-  server.requestTimeout = 0;
+function watch<T extends Server>(server: T): T {
+  // Neither an idle connection ends by itself nor an upload over weak Wi-Fi, which can take longer than five minutes.
+  Object.assign(server, { timeout: 0, keepAliveTimeout: 0, requestTimeout: 0 });
+  server.on('connection', (connection) => {
+    connections.add(connection);
+    connection.on('close', () => connections.delete(connection));
+  });
+  return server;
 }
 
 function logAddresses(scheme: string, port: number, local: string, lan: string): void {

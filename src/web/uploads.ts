@@ -30,7 +30,8 @@ function webUploadsDir(): string {
 
 export async function handleFileUpload(request: IncomingMessage, response: ServerResponse): Promise<void> {
   try {
-    const sentName = request.headersDistinct['x-file-name']?.[0] || 'file';
+    // A name that was sent twice comes with a comma between; one within a name is encoded.
+    const [sentName = ''] = String(request.headers['x-file-name'] ?? '').split(',');
     const filename = basename(decodeURIComponent(sentName)) || 'file';
     const filepath = join(webUploadsDir(), storedName(filename));
     const picked: PickedFile = {
