@@ -91,23 +91,25 @@ function takeLesson(goal: GoalPlanState, day: string): GoalLesson {
   return lesson;
 }
 
-/** Lessons that were attended, one after the other from the first free minute; `end` is when they are over. */
+/**
+ * Lessons that were attended, one after the other where the plan had them, so that the rest of it stays. `end` is when they
+ * are over: never when one fits nowhere, which has its day for itself.
+ */
 export function placeAttendedLessons(
   lessons: readonly GoalLesson[],
   ranges: readonly TimeRange[],
 ): { blocks: LessonBlock[]; end: number } {
-  let range = 0;
   let minute = ranges[0]?.start ?? 0;
+  let isFull = false;
   const blocks = lessons.map((lesson) => {
-    while (range < ranges.length && minute >= ranges[range]!.end) {
-      range++;
-      minute = ranges[range]?.start ?? minute;
-    }
-    const block = lessonBlock(lesson, minute, true);
-    minute += spanMinutes(lesson);
-    return block;
+    const span = spanMinutes(lesson);
+    const room = rangesFromMinute(ranges, minute).find(({ start, end }) => start + span <= end);
+    isFull ||= !room;
+    const start = room?.start ?? minute;
+    minute = start + span;
+    return lessonBlock(lesson, start, true);
   });
-  return { blocks, end: minute };
+  return { blocks, end: isFull ? Number.POSITIVE_INFINITY : minute };
 }
 
 function lessonBlock(lesson: GoalLesson, start: number, done = false): LessonBlock {

@@ -26,13 +26,14 @@ export function overview(
   const slots = describeStudySlots(listStudySlots());
   const reviewLoadOf = createReviewLoads(liveReviewTimes(), today);
   const log = listStudyLog();
-  const goals = listStudyGoals().map((goal) => ({ goal, lessons: listGoalLessons(goal) }));
-
   const furthest = furthestLessonByCourse();
   const logged = new Set(log.map(({ lesson_id }) => lesson_id));
   const isLeft = ({ id, course_id, order_index }: GoalLesson) =>
     !logged.has(id) && order_index >= (furthest.get(course_id) ?? 0);
-  const lessonsLeft = goals.map(({ lessons }) => lessons.filter(isLeft));
+  const goals = listStudyGoals().map((goal) => {
+    const lessons = listGoalLessons(goal);
+    return { goal, lessons, left: lessons.filter(isLeft) };
+  });
 
   const attended = groupByDay(
     log,
@@ -41,7 +42,7 @@ export function overview(
   const { days: planned, finishDays } = planGoalSchedule({
     now,
     ranges: slots.ranges,
-    goals: lessonsLeft,
+    goals,
     attendedToday: attended.get(today) ?? [],
     reviewLoadOf,
   });
@@ -55,8 +56,8 @@ export function overview(
     reviewLoadOf,
   });
   const daysOfMonth = weeks.flat().filter(({ in_month }) => in_month);
-  const summaries = goals.map(({ goal, lessons }, index) =>
-    summarizeGoal(goal, lessons.length, lessonsLeft[index]!, finishDays[index]!),
+  const summaries = goals.map(({ goal, lessons, left }, index) =>
+    summarizeGoal(goal, lessons.length, left, finishDays[index]!),
   );
 
   return {
@@ -64,7 +65,7 @@ export function overview(
     slots,
     weeks,
     summary: {
-      lessons_left: lessonsLeft.flat().length,
+      lessons_left: goals.flatMap(({ left }) => left).length,
       finish_day: finishOfAll(summaries),
       review_cards: daysOfMonth.reduce((sum, { review }) => sum + review.cards, 0),
       lessons_done: daysOfMonth.flatMap(({ lessons }) => lessons.filter(({ done }) => done)).length,

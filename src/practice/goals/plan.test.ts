@@ -24,6 +24,8 @@ interface Scene {
   at?: string;
   cells?: number[];
   goals: GoalLesson[][];
+  /** So many lessons of each goal are over. */
+  taken?: number[];
   attended?: GoalLesson[];
   /** The local time at which so many cards are due. */
   cards?: [time: string, count: number];
@@ -32,13 +34,20 @@ interface Scene {
 const NINE_TO_TEN = [18, 19];
 
 /** What each day holds, in one line. */
-function plan({ at = '2026-03-10T07:00', cells = NINE_TO_TEN, goals, attended = [], cards }: Scene) {
+function plan({
+  at = '2026-03-10T07:00',
+  cells = NINE_TO_TEN,
+  goals,
+  taken = [],
+  attended = [],
+  cards,
+}: Scene) {
   const now = new Date(at);
   const times = cards ? new Array(cards[1]).fill(new Date(cards[0]).getTime() / 1000) : [];
   const { days, finishDays } = planGoalSchedule({
     now,
     ranges: describeStudySlots(cells).ranges,
-    goals,
+    goals: goals.map((lessons, index) => ({ lessons, left: lessons.slice(taken[index]) })),
     attendedToday: attended,
     reviewLoadOf: createReviewLoads(times, at.slice(0, 10)),
   });
@@ -64,6 +73,18 @@ it('serves the goal first that takes longest, and tells the day of each', () => 
   const { lines, finishDays } = plan({ goals: [course(1, 1), [], course(2, 2)] });
   expect(lines).toEqual(['03-10, 200 09:00-09:45', '03-11, 201 09:00-09:45', '03-12, 100 09:00-09:45']);
   expect(finishDays).toEqual(['2026-03-12', null, '2026-03-11']);
+});
+
+it('tells the same last days after a lesson, and on every morning', () => {
+  const told = (scene: Scene) => plan(scene).finishDays;
+  const two = { goals: [course(1, 4), course(2, 3)] };
+  expect(told(two)).toEqual(['2026-03-13', '2026-03-16']);
+  expect(told({ ...two, at: '2026-03-12T07:00', taken: [2, 0] })).toEqual(told(two));
+
+  // Its time is the evening, also when it was taken in the morning.
+  const [lessons, cells] = [course(1, 3), [18, 40, 41]];
+  const attended = lessons.slice(0, 1);
+  expect(told({ goals: [lessons], cells, taken: [1], attended })).toEqual(told({ goals: [lessons], cells }));
 });
 
 it.each<[string, Scene, string[]]>([

@@ -20,8 +20,8 @@ const MAX_PLAN_DAYS = 366;
 interface Planning {
   now: Date;
   ranges: readonly TimeRange[];
-  /** For each goal the lessons still to come, in teaching order. */
-  goals: readonly (readonly GoalLesson[])[];
+  /** For each goal its lessons in teaching order, and those of them that are still to come. */
+  goals: readonly { lessons: readonly GoalLesson[]; left: readonly GoalLesson[] }[];
   attendedToday: readonly GoalLesson[];
   reviewLoadOf: (day: string) => ReviewLoad;
 }
@@ -53,24 +53,23 @@ export function planGoalSchedule({
     };
   };
 
-  /** The day on which a goal would be reached if it was the only one. */
-  const simulateGoalFinish = (lessons: readonly GoalLesson[]) => {
+  /** How many days a whole course would take if it was the only one; 0 when it has no end. */
+  const daysAlone = (lessons: readonly GoalLesson[]) => {
     const goal: GoalPlanState = { lessons, cursor: 0, finish: null };
-    for (const day of days) {
-      if (!hasLessonsLeft(goal)) break;
-      planDay([goal], freeTimeOf(day));
-    }
-    return goal.finish;
+    const free = { day: '', ranges, review: { day: '', cards: 0, minutes: 0 }, hadLesson: false };
+    let count = 0;
+    for (; hasLessonsLeft(goal) && count < MAX_PLAN_DAYS; count++) planDay([goal], free);
+    return hasLessonsLeft(goal) ? 0 : count;
   };
 
-  const states = goals.map((lessons) => ({
-    lessons,
+  const states = goals.map(({ lessons, left }) => ({
+    lessons: left,
     cursor: 0,
     finish: null,
-    alone: simulateGoalFinish(lessons) ?? '',
+    alone: daysAlone(lessons),
   }));
-  // The goal that takes longest is served first every day; one without an end comes last.
-  const queue = states.filter(hasLessonsLeft).sort((a, b) => b.alone.localeCompare(a.alone));
+  // The goal that takes longest is served first, every day the same: else their last days would change places.
+  const queue = states.filter(hasLessonsLeft).sort((a, b) => b.alone - a.alone);
 
   const planned = new Map<string, DayPlan>();
   for (const day of days) {

@@ -1,4 +1,3 @@
-import Check from 'lucide-solid/icons/check';
 import { For, type JSX, Show } from 'solid-js';
 import { todayDayKey } from '../../../shared/days.ts';
 import type { CalendarDay, LessonBlock } from '../../../shared/records/studyPlan.ts';
@@ -18,12 +17,14 @@ export function DayPanel(props: { ref: HTMLElement; day: string; plan: StudyPlan
             <h2>
               {day().day} · {relativeDayLabel(day().day, todayDayKey())}
             </h2>
-            <Show when={startOf(day())} fallback={<FreeDay plan={props.plan} />}>
-              {(start) => (
-                <p>
-                  {start()} 起 · 上课 {day().minutes_used} 分钟 · 课间歇 {day().rest_minutes} 分钟
-                </p>
-              )}
+            <Show
+              when={day().lessons.length > 0 || day().review_slot}
+              fallback={<FreeDay plan={props.plan} />}
+            >
+              <p>
+                <Show when={startOf(day())}>{(start) => `${start()} 起 · `}</Show>
+                上课 {day().minutes_used} 分钟 · 课间歇 {day().rest_minutes} 分钟
+              </p>
             </Show>
             <DaySchedule day={day()} plan={props.plan} />
           </>
@@ -81,12 +82,13 @@ function DaySchedule(props: { day: CalendarDay; plan: StudyPlan }) {
   );
 }
 
+/** Nobody knows at what time of the day an attended one was: its hours are the plan's. */
 function Lesson(props: { lesson: LessonBlock; color: string }) {
   return (
     <Entry
       class={props.lesson.done ? 'done' : ''}
       color={props.color}
-      times={[props.lesson.start, props.lesson.end]}
+      times={props.lesson.done ? ['已上完'] : [props.lesson.start, props.lesson.end]}
     >
       <strong>{props.lesson.lesson_title}</strong>
       <small>
@@ -95,12 +97,6 @@ function Lesson(props: { lesson: LessonBlock; color: string }) {
           第 {props.lesson.order_index + 1} 节 · {props.lesson.minutes} 分钟
         </span>
       </small>
-      <Show when={props.lesson.done}>
-        <span class="goals-attended">
-          <Check size={13} />
-          已上完
-        </span>
-      </Show>
     </Entry>
   );
 }

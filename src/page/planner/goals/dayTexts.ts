@@ -3,10 +3,9 @@ import type { CalendarDay } from '../../../shared/records/studyPlan.ts';
 import { WEEKDAY_NAMES } from '../../ui/text.ts';
 import type { StudyPlan } from './studyPlan.ts';
 
-/** When the first lesson or review of a day begins; undefined on a free day. */
+/** When the first lesson or review of a day begins; undefined on a free day, and once a lesson is over. */
 export function startOf({ review_slot, lessons }: CalendarDay): string | undefined {
-  // The review comes first, but not before what was attended already.
-  return lessons[0]?.done ? lessons[0].start : (review_slot?.start ?? lessons[0]?.start);
+  return lessons[0]?.done ? undefined : (review_slot?.start ?? lessons[0]?.start);
 }
 
 export function relativeDayLabel(day: string, today: string): string {
