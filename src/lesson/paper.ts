@@ -70,12 +70,11 @@ function scoreQuizPicks(
   });
 }
 
-/** What was answered wrongly comes back on its day without a further press. */
+/** What the learner didn't know comes back without a further press. Where he has picked nothing, there is nothing to grade. */
 function gradeCards(answers: readonly QuizAnswer[]): void {
   for (const { card_id, picked, correct } of answers) {
-    if (!picked) continue;
     try {
-      grade(card_id, correct ? GOOD : AGAIN);
+      if (picked) grade(card_id, correct ? GOOD : AGAIN);
       if (!correct) setFlashcardsCollected([card_id], true);
     } catch (error) {
       log.warn(`[LearningController] 随堂测验第 ${card_id} 题写 FSRS 失败：`, error);

@@ -91,11 +91,11 @@ test('a turn that is taken back gets no quiz any more', async () => {
   expect(lesson.session().messages).toEqual([]);
 });
 
-test('a paper is scored and reviewed once, what was wrong comes back later, and the class stays where it is', async () => {
+test('a paper is scored and reviewed once, what was wrong or left blank comes back later, and the class stays where it is', async () => {
   lesson.answer('examiner', flashcards('一', '二', '三', '四'));
   lesson.answer('tutor', done, { action: 'complete_session', reply: '看第二题。' });
   const { quiz } = await send();
-  const [one, two, , four] = quiz!.quiz!.questions.map(({ card_id }) => card_id);
+  const [one, two, three, four] = quiz!.quiz!.questions.map(({ card_id }) => card_id);
   getDatabase().prepare('DELETE FROM flashcards WHERE id = ?').run(four);
   const { id } = lesson.session();
   const index = lesson.session().messages.length - 1;
@@ -112,7 +112,7 @@ test('a paper is scored and reviewed once, what was wrong comes back later, and 
   ]);
   const graded = getDatabase().prepare('SELECT id FROM flashcards WHERE last_review > 0 ORDER BY id');
   expect(graded.pluck().all()).toEqual([one, two]);
-  expect(listDue(9, { includeNotDue: true }).map(({ id }) => id)).toEqual([two]);
+  expect(listDue(9, { includeNotDue: true }).map(({ id }) => id)).toEqual([three, two]);
   expect(reply).toMatchObject({ content: '看第二题。', step: 0 });
   const { messages, status, current_step_index } = lesson.session();
   expect([status, current_step_index]).toEqual(['active', 1]);
