@@ -161,11 +161,27 @@ it.each([
   expect(await submit(id, written(...texts))).toMatchObject({ status: 'graded', total });
 });
 
-it('collects the new cards with the grades when asked to', async () => {
-  const { id } = await paperOf(1);
-  engine.model.answer = () => ({ grades: [{ ordinal: 1, score: 5, card }] });
-  const { answers } = await submit(id, [], true);
-  expect(dumpDatabase().flashcards!.at(-1)).toMatchObject({ id: answers[0]!.card_id, collected: 1 });
+it('collects the new cards when asked to, and makes them from the paper where the model gives none', async () => {
+  const nodes = ['甲', '乙', '丙', '丁'].map((title) => strongNode(title));
+  const references = ['光', '水', '酶', '膜'];
+  const questions = nodes.map((id, index) => question(id, { reference: references[index] }));
+  engine.model.answer = () => ({ questions });
+  const { id } = await start(MAP);
+  const unanswerable = { ...card, correct_answer: '是' };
+  const grades = [
+    { ordinal: 1, score: 5, card },
+    { ordinal: 2, score: 5, card: unanswerable },
+    { ordinal: 3, score: 10 },
+  ];
+  engine.model.answer = () => ({ grades });
+  const { answers } = await submit(id, written('光', '水', '酶', ''), true);
+  expect(answers.map(({ card_id }) => card_id !== null)).toEqual([true, true, false, true]);
+  const made = (node_id: number, correct_answer: string) => ({ node_id, correct_answer, collected: 1 });
+  expect(dumpDatabase().flashcards!.slice(-3)).toMatchObject([
+    made(nodes[0]!, '对'),
+    { ...made(nodes[1]!, '水'), options: JSON.stringify(['水', '光', '酶', '膜']) },
+    made(nodes[3]!, '膜'),
+  ]);
 });
 
 it.each<[string, unknown]>([

@@ -7,6 +7,8 @@ import { textOrNumber, trimmedText } from '../../shared/looseValues.ts';
 import { renderMathAsText } from '../../shared/mathText.ts';
 import type { ExamAnswer } from '../../shared/records/exam.ts';
 
+const MOST_OPTIONS = 4;
+
 type ProposedGrade = ReplyOf<typeof examGrade.schema>['grades'][number];
 
 export interface MatchedGrade {
@@ -42,6 +44,27 @@ export function matchExamGrades(
       card: (isIncomplete && grade?.card) || null,
     };
   });
+}
+
+/**
+ * The question itself, for an answer that lacked something and got no card that can be asked, as happens to blank ones. Its
+ * points are to be found among those of the other questions.
+ */
+export function cardOfPaper(
+  { question, reference, node_id, node_title }: ExamAnswer,
+  paper: readonly ExamAnswer[],
+): ProposedCard {
+  const references = new Set([reference, ...paper.map((other) => other.reference)]);
+  return {
+    front: `${question}要讲到的是哪几点？`,
+    back: '考试里这一题没有答全。',
+    question_type: 'single_choice',
+    options: [...references].slice(0, MOST_OPTIONS),
+    correct_answer: reference,
+    node_id,
+    node_title,
+    importance: 2,
+  };
 }
 
 /** 0 to 10; an empty text counts as 0, and what is no number as no score. */

@@ -6,7 +6,7 @@ import { askModel } from '../../ai/askModel.ts';
 import { examGrade } from '../../ai/prompts/learning/exam.ts';
 import { broadcast } from '../../base/events.ts';
 import { joinWork } from '../../base/joinWork.ts';
-import { validateCards } from '../../cards/validateCards.ts';
+import { type ProposedCard, validateCards } from '../../cards/validateCards.ts';
 import {
   insertFlashcard,
   latestLearningContext,
@@ -18,7 +18,7 @@ import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '.
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import type { ExamAnswer, ExamPaper } from '../../shared/records/exam.ts';
-import { examTotalScore, type MatchedGrade, matchExamGrades } from './grades.ts';
+import { cardOfPaper, examTotalScore, type MatchedGrade, matchExamGrades } from './grades.ts';
 import { type ExamMaterial, examMaterial } from './material.ts';
 
 const papersBeingGraded = new Map<number, Promise<ExamPaper>>();
@@ -78,7 +78,13 @@ async function gradePaper(
 
   const total = examTotalScore(matched.map(({ score }) => score));
   const grades = inTransaction(() => {
-    const written = matched.map((grade, index) => withCard(grade, answers[index]!, mindmap_id, nodes));
+    const written = matched.map((grade, index) => {
+      const answer = answers[index]!;
+      const isWeak = grade.score !== null && grade.score < 10;
+      // Who collects the cards has been promised one for each weak answer.
+      const spare = collectsCards && isWeak ? cardOfPaper(answer, answers) : null;
+      return withCard(grade, spare, answer, mindmap_id, nodes);
+    });
     saveExamGrades(id, written, total);
     if (collectsCards) {
       setFlashcardsCollected(
@@ -97,14 +103,16 @@ async function gradePaper(
   return getExam(id)!;
 }
 
-/** Makes the card that the grade proposes, if it can be answered. */
+/** Makes the card that the grade proposes if it can be answered, else the spare one. */
 function withCard(
   { card: proposed, ...grade }: MatchedGrade,
+  spare: ProposedCard | null,
   answer: ExamAnswer,
   mindmapId: number,
   nodes: readonly ExamMaterial[],
 ): ExamGrade {
-  const [card] = proposed ? validateCards([proposed], nodes, 'ExamGrade').cards : [];
+  const validated = (card: ProposedCard | null) => card && validateCards([card], nodes, 'ExamGrade').cards[0];
+  const card = validated(proposed) ?? validated(spare);
   if (!card) return { ...grade, card_id: null };
   const { nodeId, questionType: question_type, correctAnswer: correct_answer, ...texts } = card;
   const content = { ...texts, question_type, correct_answer, node_id: answer.node_id ?? nodeId };
