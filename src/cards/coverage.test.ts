@@ -104,9 +104,10 @@ const fillEnds = (mindmapId: number) => eventually(() => expect(fillStatus(mindm
 const fillTask = () => getTasks().find(({ input_params }) => input_params.includes('整图生成'))!;
 
 it('a map is filled from the ends of its branches, until it is stopped', async () => {
-  const root = engine.node({ title: '根', content: '摘要' });
-  const leaves = points(9).map((title) => engine.node({ title, content: '摘要', parent_id: root.id }));
-  const { mindmap_id } = root;
+  const branch = engine.node({ title: '枝', content: '摘要' });
+  const leaves = points(9).map((title) => engine.node({ title, content: '摘要', parent_id: branch.id }));
+  const { mindmap_id } = branch;
+  engine.node({ node_type: 'root', content: '摘要' });
   card(engine.node({ content: '摘要' }).id, { importance: 0 });
   engine.node({ content: ' ' });
   setNodeNoCards(engine.node({ content: '摘要' }).id, true);
@@ -130,7 +131,7 @@ it('a map is filled from the ends of its branches, until it is stopped', async (
   startMapFill(mindmap_id);
   await fillEnds(mindmap_id);
   const order = [...new Set(asked().map(({ node }) => node.id))];
-  expect(order).toEqual([...leaves.map(({ id }) => id), said.id, root.id]);
+  expect(order).toEqual([...leaves.map(({ id }) => id), said.id, branch.id]);
   expect(() => startMapFill(mindmap_id)).toThrow('这张图上的知识点都已经出过卡');
   expect(abortFill(mindmap_id)).toBe(false);
 });

@@ -37,7 +37,7 @@ it.each<[Grade[], string]>([
   expect(graded(...grades)).toBe(expected);
 });
 
-it('remembers less as days go by, and nothing of what was never asked', () => {
+it('remembers less as days go by, and nothing of what was never asked or just forgotten', () => {
   const card = stepCard(stepCard(fresh, 3, NOON), 3, NOON);
   const after = (days: number) => cardRetrievability(card, new Date((seconds + days * DAY) * 1000));
   expect(after(0)).toBe(1);
@@ -45,6 +45,8 @@ it('remembers less as days go by, and nothing of what was never asked', () => {
   expect(after(30)).toBeGreaterThan(0);
   expect(cardRetrievability(fresh, NOON)).toBe(0);
   expect(cardRetrievability({ ...card, last_review: null }, NOON)).toBe(0);
+  for (const before of [fresh, card]) expect(cardRetrievability(stepCard(before, 1, NOON), NOON)).toBe(0);
+  expect(cardRetrievability(stepCard(fresh, 3, NOON), NOON)).toBe(1);
 });
 
 it('grades a card whose last review lies ahead, as after a correction of the clock', () => {

@@ -4,6 +4,9 @@ import type { Grade, Schedule } from '../shared/records/flashcard.ts';
 
 const NEW = 0;
 const LEARNING = 1;
+const RELEARNING = 3;
+/** After a wrong answer a new card comes back so soon. */
+const AGAIN_SECONDS = 60;
 
 /** Without fuzz: the same grades give the same days. */
 const scheduler = fsrs();
@@ -25,7 +28,7 @@ export function stepCard(schedule: Schedule, rating: Grade, now: Date): Schedule
 
 /** How probably the card is remembered now, from 0 to 1. */
 export function cardRetrievability(schedule: Schedule, now: Date): number {
-  if (isUntouched(schedule) || !schedule.last_review) return 0;
+  if (isUntouched(schedule) || !schedule.last_review || wasForgotten(schedule)) return 0;
   const probability = scheduler.get_retrievability(toFsrsCard(schedule, now), now, false);
   return Number.isFinite(probability) ? Math.min(Math.max(probability, 0), 1) : 0;
 }
@@ -48,6 +51,10 @@ function toFsrsCard(schedule: Schedule, now: Date): Card {
     last_review: last_review ? new Date(Math.min(last_review * 1000, now.getTime())) : undefined,
   };
 }
+
+/** The last answer was wrong. The scheduler counts on what was read then, which is no memory yet. */
+const wasForgotten = ({ state, next_review, last_review }: Schedule) =>
+  state === RELEARNING || (state === LEARNING && next_review! - last_review! <= AGAIN_SECONDS);
 
 const isUntouched = ({ state, repetitions }: Schedule) => state === NEW && repetitions === 0;
 

@@ -51,12 +51,13 @@ export function saveCoverage({ covered, missing, ...record }: Omit<CoverageRecor
 
 export type NodeSummary = Pick<MindmapNode, 'id' | 'title' | 'content'>;
 
-/** Those that want cards and have none, the ends of the branches first. */
+/** Those that want cards and have none, the ends of the branches first. The root is no knowledge point. */
 export function listNodesWithoutCards(mindmapId: number): NodeSummary[] {
   const rows = getDatabase()
     .prepare(
       `SELECT n.id, n.title, COALESCE(n.content, '') AS content FROM nodes n
        WHERE n.mindmap_id = ?
+         AND n.id NOT IN (SELECT id FROM nodes WHERE node_type = 'root')
          AND n.id NOT IN (SELECT id FROM nodes WHERE no_cards <> 0)
          AND NOT EXISTS (SELECT 1 FROM flashcards WHERE node_id = n.id)
        ORDER BY EXISTS (SELECT 1 FROM nodes WHERE parent_id = n.id), n.id`,

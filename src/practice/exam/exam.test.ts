@@ -72,6 +72,8 @@ it('asks about strong nodes, first those that no exam has asked about', async ()
   const nodes = ['甲', '乙', '丙'].map((title) => strongNode(title));
   await expect(start(MAP)).rejects.toThrow('这张图上练稳的知识点只有 3 个，凑不出一场（至少 4 个）。');
   nodes.push(strongNode('丁'));
+  const root = strongNode('根');
+  getDatabase().prepare(`UPDATE nodes SET node_type = 'root' WHERE id = ?`).run(root);
   engine.model.answer = () => ({
     questions: [
       question(nodes[0]),
@@ -97,7 +99,7 @@ it('asks about strong nodes, first those that no exam has asked about', async ()
   expect(payload().nodes[0].description).toBe(`${'长'.repeat(12_000)}…`);
 
   expect(listMaps()).toMatchObject([
-    { strong_nodes: 4, untested_nodes: 1, carded_nodes: 4, last_total: null },
+    { strong_nodes: 4, untested_nodes: 1, carded_nodes: 5, last_total: null },
   ]);
   getDatabase().exec(`UPDATE exams SET status = 'graded'`);
   engine.model.answer = () => ({ questions: [] });

@@ -1,12 +1,14 @@
 /** Which nodes of a map are ready for an exam, and which of them come next. */
 import { type NodeCards, STRONG_RETRIEVABILITY } from '../../cards/mastery.ts';
+import { listKnowledgePoints } from '../../db/practice/knowledgePoints.ts';
 
 const MAX_EXAM_NODES = 8;
 
-/** Nodes whose cards are all remembered, the best remembered first. */
-export function strongNodes(nodes: readonly NodeCards[]): NodeCards[] {
+/** Knowledge points whose cards are all remembered, the best remembered first. */
+export function strongNodes(mindmapId: number, nodes: readonly NodeCards[]): NodeCards[] {
+  const points = new Set(listKnowledgePoints(mindmapId).map(({ id }) => id));
   return nodes
-    .filter(({ weakest }) => (weakest ?? 0) >= STRONG_RETRIEVABILITY)
+    .filter(({ node_id, weakest }) => points.has(node_id) && (weakest ?? 0) >= STRONG_RETRIEVABILITY)
     .sort((a, b) => b.weakest! - a.weakest! || a.node_id - b.node_id);
 }
 

@@ -10,7 +10,7 @@ export function listMaps(): ExamMap[] {
   return maps.flatMap(({ id, title }) => {
     const nodes = readNodeCards(id);
     if (nodes.length === 0) return [];
-    const strong = strongNodes(nodes);
+    const strong = strongNodes(id, nodes);
     const examined = lastExamTimesByNode(id);
     return {
       mindmap_id: id,

@@ -27,7 +27,7 @@ export async function start(mindmapId: number): Promise<ExamPaper> {
 }
 
 async function setPaper(mindmapId: number): Promise<ExamPaper> {
-  const strong = strongNodes(readNodeCards(mindmapId));
+  const strong = strongNodes(mindmapId, readNodeCards(mindmapId));
   if (strong.length < MIN_EXAM_NODES) {
     throw new Error(
       `这张图上练稳的知识点只有 ${strong.length} 个，凑不出一场（至少 ${MIN_EXAM_NODES} 个）。先把到期复习的卡答上去，每张卡都答稳了的知识点才能进考卷。`,

@@ -1,6 +1,6 @@
 import './insight.css';
 import { createMemo, createSignal, For, Show } from 'solid-js';
-import type { InsightSummary, NodeInsight } from '../../../shared/records/insight.ts';
+import type { MapInsight, NodeInsight } from '../../../shared/records/insight.ts';
 import { createActions } from '../../ui/actions.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
@@ -9,7 +9,7 @@ import { openPage } from '../../ui/openPage.ts';
 import { usePoll } from '../../ui/poll.ts';
 import { Readings } from '../../ui/Readings.tsx';
 import { InsightGroup } from './InsightGroup.tsx';
-import { INSIGHT_GROUPS } from './labels.ts';
+import { countHeld, INSIGHT_GROUPS } from './labels.ts';
 import { MasteryBar } from './MasteryBar.tsx';
 
 interface InsightDialogProps {
@@ -108,7 +108,7 @@ export function InsightDialog(props: InsightDialogProps) {
       <Show when={insight()}>
         {(shown) => (
           <>
-            <Summary of={shown().summary} />
+            <Summary of={shown()} />
             <MasteryBar points={shown().nodes} />
             <Show when={shown().summary.uncarded > 0}>
               <div class="insight-fill">
@@ -153,21 +153,23 @@ export function InsightDialog(props: InsightDialogProps) {
   );
 }
 
-function Summary(props: { of: InsightSummary }) {
-  const toPractise = () => props.of.weak + props.of.unpracticed;
+/** Its counts are those of the bar and of the groups below. */
+function Summary(props: { of: MapInsight }) {
+  const summary = () => props.of.summary;
+  const toPractise = () => countHeld(props.of.nodes, 'growing', 'weak', 'unpracticed');
   return (
     <>
       <p class="insight-lead">
-        这张图有 {props.of.nodes} 个知识点：{props.of.strong} 个都还记得，{toPractise()} 个要接着练，
-        {props.of.to_sit} 个可以来考。
-        <Show when={props.of.exempt > 0}>另有 {props.of.exempt} 个标了「无需卡片」，不在这些账上。</Show>
+        这张图有 {summary().nodes - summary().exempt} 个知识点：{summary().strong} 个都还记得，{toPractise()}{' '}
+        个要接着练，{summary().to_sit} 个可以来考。
+        <Show when={summary().exempt > 0}>另有 {summary().exempt} 个标了「无需卡片」，不在这些账上。</Show>
       </p>
       <Readings
         of={[
-          ['都还记得', `${props.of.strong} 个`],
+          ['都还记得', `${summary().strong} 个`],
           ['要接着练', `${toPractise()} 个`],
-          ['缺卡或角度不全', `${props.of.card_gaps} 个`],
-          ['待考', `${props.of.to_sit} 个`],
+          ['缺卡或角度不全', `${summary().card_gaps} 个`],
+          ['待考', `${summary().to_sit} 个`],
         ]}
       />
     </>

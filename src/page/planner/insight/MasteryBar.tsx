@@ -1,6 +1,7 @@
 import { For } from 'solid-js';
 import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import type { NodeInsight } from '../../../shared/records/insight.ts';
+import { countHeld } from './labels.ts';
 
 const SEGMENTS: [MasteryState, string][] = [
   ['strong', '都还记得'],
@@ -13,8 +14,7 @@ const SEGMENTS: [MasteryState, string][] = [
 
 /** The map at a glance: how much of it is held how well. */
 export function MasteryBar(props: { points: readonly NodeInsight[] }) {
-  const count = (state: MasteryState) =>
-    props.points.filter(({ mastery, no_cards }) => mastery === state && !no_cards).length;
+  const count = (state: MasteryState) => countHeld(props.points, state);
   const segments = () => SEGMENTS.filter(([state]) => count(state) > 0);
   return (
     <div class="mastery">

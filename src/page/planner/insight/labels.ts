@@ -1,4 +1,5 @@
 /** Puts the readings of a knowledge point into words. */
+import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import type { NextAction, NodeInsight } from '../../../shared/records/insight.ts';
 
 /** In the order in which the groups are shown. */
@@ -21,6 +22,10 @@ export const INSIGHT_ACTION_LABELS: Record<NextAction, string> = {
   exam: '去考试',
   nothing: '',
 };
+
+/** Those that need no cards aside. */
+export const countHeld = (points: readonly NodeInsight[], ...held: MasteryState[]) =>
+  points.filter(({ mastery, no_cards }) => held.includes(mastery) && !no_cards).length;
 
 export function describeMastery({ mastery, fresh }: Pick<NodeInsight, 'mastery' | 'fresh'>): string {
   return {
