@@ -14,8 +14,8 @@ import {
 import { getReviewCard } from '../db/cards/reviewCards.ts';
 import { getMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
 import { buildDisclosure } from '../maps/disclosure.ts';
-import { fileWords } from '../maps/fileWords.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
+import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
@@ -148,9 +148,8 @@ function nodeSubject({ node_id, node_title, mindmap_id }: ReviewMessage) {
 async function fileIntoMap(mindmapId: number, all: readonly Talk[]): Promise<SyncResult> {
   const talks = latestTalks(all);
   const { reply, proposals, known, isDecided } = await askForProposals(mindmapId, talks);
-  const changes = isDecided
-    ? fileWords(mindmapId, proposals, known, { threads: threadsOf(talks), isFiled: true }).changes
-    : [];
+  const words = { threads: threadsOf(talks), isFiled: true };
+  const changes = isDecided ? applyNodeChangesWithUndo(mindmapId, proposals, known, words).changes : [];
   const count = (type: SyncChange['type']) => changes.filter((change) => change.type === type).length;
   return {
     ...untouched(mindmapId),

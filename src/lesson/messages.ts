@@ -1,15 +1,16 @@
 /** What a turn leaves in the conversation of its class. */
 import { changeMessages } from '../db/sessions.ts';
+import type { AppliedChanges } from '../maps/nodeChanges.ts';
 import { renderMindmapOutline } from '../maps/outline.ts';
 import { log } from '../shared/log.ts';
-import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
+import type { SessionMessage } from '../shared/records/learning.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 
 interface TurnRecord {
   learner: { answer: string; turnId?: string; logId?: number | null; classmateIndices?: readonly number[] };
   /** The tutor's message, with the changes of the map that it has brought. */
   tutor: SessionMessage;
-  changes: readonly NodeChange[];
+  applied: AppliedChanges;
   /** The map before the turn. */
   mindmapNodes: readonly OutlineNode[];
   /** The step of the plan to which both messages belong; none when the class ends. */
@@ -21,16 +22,14 @@ let lastMarker = 0;
 
 /** Gives the tutor's message as it is stored. */
 export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage {
-  const { learner, changes, step, stepDone } = record;
+  const { learner, applied, step, stepDone } = record;
   let tutor = record.tutor;
   const write = (stored: SessionMessage[]) => {
     const needsSnapshot =
       step !== undefined && !stored.some((message) => message.step === step && message.mindmapSnapshot);
     tutor = {
       ...tutor,
-      ...(changes.length > 0 && {
-        nodeChanges: { markerId: nextUndoMarkerId(stored), changes: [...changes] },
-      }),
+      ...broughtChanges(stored, applied),
       ...(step !== undefined && { step }),
       ...(stepDone && { stepDone }),
       ...(needsSnapshot && { mindmapSnapshot: renderMindmapOutline(record.mindmapNodes) }),
@@ -44,11 +43,16 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
   return tutor;
 }
 
-/**
- * Pages record the changes of a turn under its marker. It lies above all that the class has stored, since the counter
- * begins anew with each start of the host.
- */
-export function nextUndoMarkerId(stored: readonly SessionMessage[]): number {
+/** What a message tells of its changes, if it has brought any. */
+export function broughtChanges(
+  stored: readonly SessionMessage[],
+  { changes, version }: AppliedChanges,
+): Pick<SessionMessage, 'nodeChanges'> {
+  return changes.length > 0 ? { nodeChanges: { markerId: nextUndoMarkerId(stored), version, changes } } : {};
+}
+
+/** Above all that the class has stored, since the counter begins anew with each start of the host. */
+function nextUndoMarkerId(stored: readonly SessionMessage[]): number {
   lastMarker = Math.max(lastMarker, ...stored.map(({ nodeChanges }) => nodeChanges?.markerId ?? 0)) + 1;
   return lastMarker;
 }

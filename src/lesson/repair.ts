@@ -10,7 +10,7 @@ import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import { renderMathAsText } from '../shared/mathText.ts';
 import type { LearningSession, NodeChange, SessionMessage } from '../shared/records/learning.ts';
 import { looksLikeTurnJson } from '../shared/turnJson.ts';
-import { nextUndoMarkerId } from './messages.ts';
+import { broughtChanges } from './messages.ts';
 import { composeMessage } from './playScript.ts';
 import { type TeachingTurn, toTeachingTurn } from './teachingTurn.ts';
 
@@ -39,12 +39,13 @@ function writeRepaired(session: LearningSession, index: number, turn: TeachingTu
   const { id, messages, mindmap_id: mindmapId } = session;
   const broken = messages[index]!;
   const known = writtenCards(messages.slice(0, index));
-  const changes = mindmapId === null ? [] : applyNodeChangesWithUndo(mindmapId, turn.nodeProposals, known);
+  const applied = applyNodeChangesWithUndo(mindmapId, turn.nodeProposals, known);
+  const { changes } = applied;
   const message: SessionMessage = {
     ...broken,
     ...composeMessage(mindmapId, turn, renderMathAsText(turn.reply).trim(), changes),
     action: turn.action,
-    ...(changes.length > 0 && { nodeChanges: { markerId: nextUndoMarkerId(messages), changes } }),
+    ...broughtChanges(messages, applied),
     llmLogId: turn.logId ?? broken.llmLogId,
   };
   changeMessages(id, (stored) => stored.with(index, message));

@@ -113,7 +113,8 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
   const { session, words, turn, lesson, steps, stepIndex, mindmapNodes } = answered;
   const { step, stepDone, proposals, known = knownCards(answered) } = decision;
   const { id, mindmap_id } = session;
-  const changes = mindmap_id === null ? [] : applyNodeChangesWithUndo(mindmap_id, proposals, known);
+  const applied = applyNodeChangesWithUndo(mindmap_id, proposals, known);
+  const { changes } = applied;
   const compose = (reply: string) =>
     composeMessage(mindmap_id, turn, renderMathAsText(reply).trim(), changes);
   const said = compose(decision.reply(changes));
@@ -126,7 +127,7 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
   const { mindmapSnapshot, ...reply } = storeTurn(id, {
     learner: words,
     tutor: { role: 'assistant', ...spoken, action: turn.action, llmLogId: turn.logId },
-    changes,
+    applied,
     mindmapNodes,
     step,
     stepDone,

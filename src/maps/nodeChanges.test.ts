@@ -25,7 +25,7 @@ beforeEach(() => {
 
 /** By a model that has read the whole map, or what is given. */
 const applyAs = (shown: KnownCards, ...proposals: object[]) =>
-  applyNodeChangesWithUndo(mindmapId, readNodeProposals(proposals, true), shown);
+  applyNodeChangesWithUndo(mindmapId, readNodeProposals(proposals, true), shown).changes;
 const wholeMap = () => new Map(readMindmap(mindmapId)!.nodes.map((node) => [node.id, node]));
 const apply = (...proposals: object[]) => applyAs(wholeMap(), ...proposals);
 
@@ -192,9 +192,9 @@ test('an empty map gets its root, a deleted one nothing', () => {
     { type: 'create', title: '一' },
     { type: 'create', title: '二' },
   ]);
-  expect(applyNodeChangesWithUndo(empty, proposals, new Map())).toHaveLength(2);
+  expect(applyNodeChangesWithUndo(empty, proposals, new Map()).changes).toHaveLength(2);
   const [first, second] = readMindmap(empty)!.nodes;
   expect([first!.parent_id, second!.parent_id]).toEqual([null, first!.id]);
   deleteMindmap(empty);
-  expect(applyNodeChangesWithUndo(empty, proposals, new Map())).toEqual([]);
+  expect(applyNodeChangesWithUndo(empty, proposals, new Map()).changes).toEqual([]);
 });

@@ -4,15 +4,18 @@
  * place stay as they are: its new pages follow the old ones.
  */
 import { withUnquotedParts } from '../ai/unquotedParts.ts';
+import { markFiled } from '../db/filedWords.ts';
 import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { addChild, editNode, moveBranch } from '../db/maps/edits.ts';
 import { getMindmap, getNode, listLinesTo, listOutline } from '../db/maps/mindmaps.ts';
+import { keepModelStep } from '../db/maps/modelSteps.ts';
 import { canHangUnder, insertNode, mapStep } from '../db/maps/rows.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { markdownToSlides, parseDeck, serializeDeck } from '../shared/deck.ts';
 import { log } from '../shared/log.ts';
 import type { NodeChange, NodeTexts } from '../shared/records/learning.ts';
-import type { MapChange } from '../shared/records/mapChange.ts';
+import type { FiledWords, MapChange } from '../shared/records/mapChange.ts';
 import type { MindmapEdge, MindmapNode } from '../shared/records/mindmap.ts';
 import { type KnownCards, readTexts } from './knownCards.ts';
 import { nestListedSiblings } from './listedSiblings.ts';
@@ -28,25 +31,36 @@ interface Applied {
   rows: Pick<MapChange, 'nodes' | 'edges'>;
 }
 
-/** Gives the changes that were made; every page has heard of them then. */
-export function applyNodeChangesWithUndo(
-  mindmapId: number,
-  proposals: readonly NodeProposal[],
-  known: KnownCards,
-): NodeChange[] {
-  const { changes, step } = applyProposals(mindmapId, proposals, known);
-  announceChange(step);
-  return changes;
+export interface AppliedChanges {
+  changes: NodeChange[];
+  /** Of the map since then. */
+  version: number;
 }
 
-/** The changes, and the step that they make together. On a map that is gone there are none. */
-export function applyProposals(
-  mindmapId: number,
+/** Every page can take them back. With words that are filed by them, these are open again then. */
+export function applyNodeChangesWithUndo(
+  mindmapId: number | null,
+  proposals: readonly NodeProposal[],
+  known: KnownCards,
+  words?: FiledWords,
+): AppliedChanges {
+  return storeTogether(() => {
+    const { changes, step } = applyProposals(mindmapId, proposals, known);
+    if (words) markFiled(words);
+    keepModelStep({ ...step, words });
+    announceChange(step, true);
+    return { changes, version: step.version };
+  });
+}
+
+/** The changes, and the step that they make together. Without a map, or on one that is gone, there are none. */
+function applyProposals(
+  mindmapId: number | null,
   proposals: readonly NodeProposal[],
   known: KnownCards,
 ): { changes: NodeChange[]; step: MapChange } {
-  if (!getMindmap(mindmapId)) {
-    return { changes: [], step: { mindmap_id: mindmapId, version: 0, nodes: [], edges: [] } };
+  if (mindmapId === null || !getMindmap(mindmapId)) {
+    return { changes: [], step: { mindmap_id: 0, version: 0, nodes: [], edges: [] } };
   }
   const applied: Applied[] = [];
   const changed = new Set(proposals.flatMap(({ nodeId }) => nodeId ?? []));

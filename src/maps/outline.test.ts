@@ -47,7 +47,7 @@ test('changes read as lines to be applied to the outline', () => {
   const mindmapId = createMindmap({ title: '图' }).id;
   const root = createNode({ mindmap_id: mindmapId, title: '图' }).id;
   const [a, b] = ['A', 'B'].map((title) => addChild(root, { title }).nodes[0]!.id);
-  const changes = applyNodeChangesWithUndo(
+  const { changes } = applyNodeChangesWithUndo(
     mindmapId,
     readNodeProposals([
       { type: 'create', title: '新', parent_id: a },

@@ -19,7 +19,7 @@ import type {
   OpenCasualSession,
 } from '../../shared/records/casual.ts';
 import type { ChatMessage } from '../../shared/records/prompt.ts';
-import { fileWords } from '../fileWords.ts';
+import { applyNodeChangesWithUndo } from '../nodeChanges.ts';
 import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../nodeDetails.ts';
 import {
   checkProposalParents,
@@ -72,7 +72,7 @@ async function fileMessages(session: CasualSession): Promise<CasualFiling> {
 
   return storeTogether(() => {
     const words = { chat: id, from, to: messages.length, isFiled: true };
-    const { changes, version } = fileWords(mindmap_id, proposals, details, words);
+    const { changes, version } = applyNodeChangesWithUndo(mindmap_id, proposals, details, words);
     if (proposals.length > 0 && changes.length === 0) throw new Error(NOT_FILED);
     const filed = {
       changes: changes.map(({ type, nodeId, title }) => ({ type, nodeId, title })),

@@ -96,7 +96,7 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
       if (!isCurrent()) return;
       if ('error' in repaired) return hint(repaired.error);
       await readClass();
-      if (repaired.appliedNodeChanges.length > 0) learning.turnUndo.record(sessionId(), repaired.message);
+      if (repaired.appliedNodeChanges.length > 0) learning.turnUndo.highlight(repaired.message);
     } catch (error) {
       console.error('Failed to repair turn message:', error);
       if (isCurrent()) hint('这一句没能修好，再点一次「修复」。');

@@ -104,7 +104,7 @@ function createLearningSession(scope: WorkspaceScope) {
       const known = talk().messages.length;
       await show(held);
       for (const message of held.messages.slice(known)) {
-        if (message.nodeChanges) turnUndo.record(id, message);
+        if (message.nodeChanges) turnUndo.highlight(message);
       }
     }).catch((error) => console.error('Failed to read the class:', error));
     return nextReading;
@@ -156,7 +156,7 @@ function createLearningSession(scope: WorkspaceScope) {
       await readClass();
       if (!isCurrent()) return;
       setOpening(false);
-      turnUndo.restore(session.id, talk().messages);
+      void turnUndo.restore(session.id, talk().messages);
       // The answer may have come while the learner was away.
       const turn = left ?? talk().turn;
       const answer = turn ? await untilAnswered(turn) : result.reply;

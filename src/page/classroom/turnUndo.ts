@@ -1,60 +1,54 @@
 /** Lets the learner take back what the tutor has changed on the map. */
 import { batch } from 'solid-js';
 import { appliedStep } from '../../shared/appliedChanges.ts';
-import type { NodeChange, SessionMessage } from '../../shared/records/learning.ts';
-import { recordAiTurn } from '../panel/aiChanges.ts';
+import type { SessionMessage } from '../../shared/records/learning.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 
-export function createTurnUndo(scope: WorkspaceScope) {
-  const { mm, cv, undo, playback, inTurn } = scope;
-  /** The number that a turn has in the undo history. Classes count their own turns, each from one. */
-  const turns = new Map<string, number>();
+export function createTurnUndo({ mm, cv, undo, modelSteps, playback, inTurn }: WorkspaceScope) {
+  /** The numbers in the undo history of the turns that were too old for it. */
+  const earlier = new Map<string, number>();
   const keyOf = (sessionId: number, { nodeChanges }: SessionMessage) =>
     `${sessionId}/${nodeChanges?.markerId}`;
 
-  const stepOf = (changes: readonly NodeChange[]) => ({
-    change: appliedStep(mm.mindmapState.mindmap!.id, changes),
-    folding: new Map<string, number>(),
-  });
-  const highlight = (changes: readonly NodeChange[]) =>
+  /** What was taken back already, or lies on another map, stays out. */
+  const changesHere = ({ nodeChanges }: SessionMessage) =>
+    nodeChanges?.changes.filter(({ nodeId }) => mm.mindmapState.nodes.has(String(nodeId))) ?? [];
+
+  function turnOf(sessionId: number, message: SessionMessage): number {
+    const { version = 0 } = message.nodeChanges ?? {};
+    const isHere = changesHere(message).length > 0;
+    return (isHere && (modelSteps.turnOf(version) || earlier.get(keyOf(sessionId, message)))) || 0;
+  }
+
+  function highlight(message: SessionMessage): void {
+    const { changes = [] } = message.nodeChanges ?? {};
     cv.setHighlightedNodes(new Set(changes.map(({ nodeId }) => String(nodeId))));
+  }
 
   return {
-    record(sessionId: number, message: SessionMessage): void {
-      const key = keyOf(sessionId, message);
-      if (turns.has(key)) return;
-      batch(() => {
-        const turn = recordAiTurn(scope, message.nodeChanges?.changes ?? []);
-        if (turn) turns.set(key, turn);
-      });
-    },
-
-    /** Once the map is there. What was taken back already, or lies on another map, stays out. */
-    restore(sessionId: number, messages: readonly SessionMessage[]): void {
-      void inTurn(async () => {
-        const { mindmap, nodes } = mm.mindmapState;
-        if (!mindmap) return;
-        const found = messages.flatMap((message) => {
-          const key = keyOf(sessionId, message);
-          const changes =
-            message.nodeChanges?.changes.filter(({ nodeId }) => nodes.has(String(nodeId))) ?? [];
-          return changes.length > 0 && !turns.has(key) ? { key, changes } : [];
-        });
-        if (found.length === 0) return;
+    highlight,
+    /** Once the map is there. */
+    async restore(sessionId: number, messages: readonly SessionMessage[]): Promise<void> {
+      await modelSteps.catchUp();
+      await inTurn(async () => {
+        const { mindmap } = mm.mindmapState;
+        const found = messages.filter((message) => changesHere(message).length > 0);
+        if (!mindmap || found.length === 0) return;
+        const missing = found.filter((message) => turnOf(sessionId, message) === 0);
         batch(() => {
-          const numbers = undo.recordEarlierTurns(found.map(({ changes }) => stepOf(changes)));
-          found.forEach(({ key }, index) => void turns.set(key, numbers[index]!));
-          highlight(found.at(-1)!.changes);
+          const steps = missing.map((message) => appliedStep(mindmap.id, changesHere(message)));
+          const numbers = undo.recordEarlierTurns(steps.map((change) => ({ change, folding: new Map() })));
+          missing.forEach((message, index) => void earlier.set(keyOf(sessionId, message), numbers[index]!));
+          highlight(found.at(-1)!);
         });
       });
     },
 
-    canTakeBack(sessionId: number, message: SessionMessage): boolean {
-      return undo.isNewestAiTurn(turns.get(keyOf(sessionId, message)) ?? 0);
-    },
+    canTakeBack: (sessionId: number, message: SessionMessage) =>
+      undo.isNewestAiTurn(turnOf(sessionId, message)),
     async takeBack(sessionId: number, message: SessionMessage): Promise<void> {
       playback.stop();
-      await undo.undoAiTurn(turns.get(keyOf(sessionId, message)) ?? 0);
+      await undo.undoAiTurn(turnOf(sessionId, message));
       cv.clearHighlightedNodes();
     },
   };

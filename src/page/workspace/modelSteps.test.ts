@@ -3,7 +3,7 @@ import { announceChange } from '../../db/maps/announce.ts';
 import { editNode } from '../../db/maps/edits.ts';
 import { keepModelStep } from '../../db/maps/modelSteps.ts';
 import { rearrange } from '../../db/maps/rearrange.ts';
-import { fileWords } from '../../maps/fileWords.ts';
+import { applyNodeChangesWithUndo } from '../../maps/nodeChanges.ts';
 import { createTestCanvas, openTestMap, type TestMap } from './scope.fixture.ts';
 import { createWorkspaceScope } from './scope.ts';
 
@@ -19,7 +19,7 @@ const file = (title: string) => {
     { type: 'create' as const, title: `${title}一`, parentId: Number(A) },
     { type: 'create' as const, title: `${title}二`, parentTitle: `${title}一` },
   ];
-  return fileWords(map.mindmap.id, proposals, new Map(), { threads: [], isFiled: true });
+  return applyNodeChangesWithUndo(map.mindmap.id, proposals, new Map());
 };
 
 /** Hangs all cards below the root, the last one first. */

@@ -9,6 +9,9 @@ export function createModelSteps({ mm, inTurn }: Pick<OpenMap, 'mm' | 'inTurn'>,
   /** Up to which version all steps are known; null for a map that was just opened. */
   let since: number | null = null;
 
+  /** The number of a step in the undo history; 0 when it isn't there. */
+  const turnOf = (version: number) => turns.get(version) ?? 0;
+
   return {
     /** Another map is shown. */
     forget(): void {
@@ -31,8 +34,9 @@ export function createModelSteps({ mm, inTurn }: Pick<OpenMap, 'mm' | 'inTurn'>,
           }
         });
       }).catch((error) => console.error('Failed to read what models have changed:', error)),
+    turnOf,
     /** Only the newest one can be taken back as a whole. */
-    canTakeBack: (version: number) => undo.isNewestAiTurn(turns.get(version) ?? 0),
-    takeBack: (version: number) => undo.undoAiTurn(turns.get(version) ?? 0),
+    canTakeBack: (version: number) => undo.isNewestAiTurn(turnOf(version)),
+    takeBack: (version: number) => undo.undoAiTurn(turnOf(version)),
   };
 }

@@ -192,7 +192,8 @@ export interface SessionMessage {
   stepDone?: boolean;
   /** The map as the tutor saw it when the step began. */
   mindmapSnapshot?: string;
-  nodeChanges?: { markerId: number; changes: NodeChange[] };
+  /** `version` is that of the map since then. */
+  nodeChanges?: { markerId: number; version?: number; changes: NodeChange[] };
   /** The cards played in this turn, in order. */
   playbill?: { nodeRef: number }[];
   playbackSource?: PlaybackSource;
