@@ -5,7 +5,7 @@ import { describe, expect, it } from 'vitest';
 import { getDatabase } from '../db/index.ts';
 import { getKnowledgeBase } from '../db/knowledge/bases.ts';
 import { getDocument, insertDocument, listDocuments, reorderDocuments } from '../db/knowledge/documents.ts';
-import { removeLeftPassages, replacePassages } from '../db/knowledge/passages.ts';
+import { listPassages, removeLeftPassages, replacePassages, storeVectors } from '../db/knowledge/passages.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import type { KbDocument } from '../shared/records/knowledge.ts';
 import { CHUNK_INDEX_VERSION } from './chunks/chunkDocument.ts';
@@ -192,6 +192,16 @@ it('deletes everything of a document or a base, also of one that is still being 
   await eventually(() => expect(counts()).toEqual([0, 0, 0]));
   expect([count('documents'), count('knowledge_bases')]).toEqual([0, 0]);
   deleteDocument(99);
+});
+
+it('stops storing the vectors of a book when they are wanted no more', async () => {
+  const { id: kbId } = createKnowledgeBase('库');
+  const { id } = insertDocument(kbId, library.file('a.txt', ''), 'hash')!;
+  const passages = Array.from({ length: 500 }, () => ({ content: '甲', headingPath: '', tokenCount: 1 }));
+  await replacePassages(id, passages, CHUNK_INDEX_VERSION, () => {});
+  const vectors = passages.map(() => new Float32Array([1]));
+  expect(await storeVectors(listPassages(id), vectors, 'old', () => false)).toBe(false);
+  expect(count('chunk_embeddings')).toBeLessThan(500);
 });
 
 it('clears away what belongs to no document, but not what is just being stored', async () => {

@@ -1,17 +1,13 @@
-import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { refreshKbCounts } from '../db/knowledge/bases.ts';
 import { getDocument, setDocumentStatus } from '../db/knowledge/documents.ts';
-import { listPassages, writeVectors } from '../db/knowledge/passages.ts';
+import { listPassages, storeVectors } from '../db/knowledge/passages.ts';
 import { type EmbeddingConfig, getEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import { NO_EMBEDDING_SERVICE } from '../shared/records/knowledge.ts';
 import { embed, embeddingText } from './embeddings.ts';
 import { invalidateVectorCache } from './search/searcher.ts';
-
-/** About 20 ms of work. */
-const PORTION = 200;
 
 interface VectorPhase {
   config: EmbeddingConfig | null;
@@ -65,12 +61,7 @@ async function runPhase(
     if (passages.length === 0) throw new Error('这一份文档还没有可读的原文');
     const vectors = await embed(passages.map(embeddingText), config, { patient: true });
     if (!isLatest() || !getDocument(docId)) return;
-    for (let start = 0; start < passages.length; start += PORTION) {
-      const end = start + PORTION;
-      writeVectors(passages.slice(start, end), vectors.slice(start, end), config.model);
-      await letOthersIn();
-      if (!isLatest()) return;
-    }
+    if (!(await storeVectors(passages, vectors, config.model, isLatest))) return;
     setDocumentStatus(docId, 'ready');
     log.info(`[KB] 检索已建好 doc ${docId}: ${passages.length} 块 (model=${config.model})`);
   } catch (error) {

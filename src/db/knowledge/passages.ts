@@ -13,6 +13,9 @@ import { vectorToBlob } from '../vectors.ts';
 /** About 20 ms of work. */
 const PORTION = 40;
 
+/** These have no keyword rows. */
+const VECTORS_AT_ONCE = 200;
+
 interface NewPassage {
   content: string;
   headingPath: string;
@@ -188,20 +191,28 @@ export function listPassages(docId: number): Passage[] {
     .all(docId) as Passage[];
 }
 
-export function writeVectors(
+/** In portions as well, until they are wanted no more: then it gives false. */
+export async function storeVectors(
   passages: readonly Passage[],
   vectors: readonly Float32Array[],
   model: string,
-): void {
+  isWanted = () => true,
+): Promise<boolean> {
   const now = nowUnixSeconds();
   const write = getDatabase().prepare(
     `INSERT OR REPLACE INTO chunk_embeddings (chunk_id, embedding, dim, model, created_at)
      VALUES (?, ?, ?, ?, ?)`,
   );
-  getDatabase().transaction(() => {
-    for (const [i, { id }] of passages.entries()) {
-      const vector = vectors[i]!;
-      write.run(id, vectorToBlob(vector), vector.length, model, now);
-    }
-  })();
+  for (let start = 0; start < passages.length; start += VECTORS_AT_ONCE) {
+    const portion = passages.slice(start, start + VECTORS_AT_ONCE);
+    getDatabase().transaction(() => {
+      for (const [i, { id }] of portion.entries()) {
+        const vector = vectors[start + i]!;
+        write.run(id, vectorToBlob(vector), vector.length, model, now);
+      }
+    })();
+    await letOthersIn();
+    if (!isWanted()) return false;
+  }
+  return true;
 }

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { getDatabase } from '../../db/index.ts';
 import { insertKnowledgeBase } from '../../db/knowledge/bases.ts';
 import { insertDocument } from '../../db/knowledge/documents.ts';
-import { listPassages, replacePassages, writeVectors } from '../../db/knowledge/passages.ts';
+import { listPassages, replacePassages, storeVectors } from '../../db/knowledge/passages.ts';
 import { normalizeVector } from '../../db/vectors.ts';
 import { useLibrary } from '../library.fixture.ts';
 import { retrieve, retrieveContext } from './retrieve.ts';
@@ -40,7 +40,7 @@ async function store(samples: Sample[], indexVersion = 1): Promise<number[]> {
   const stored = listPassages(id);
   for (const [i, { score, model = 'm' }] of samples.entries()) {
     if (score === undefined) continue;
-    writeVectors([stored[i]!], [normalizeVector([score, Math.sqrt(1 - score * score)])], model);
+    await storeVectors([stored[i]!], [normalizeVector([score, Math.sqrt(1 - score * score)])], model);
   }
   invalidateVectorCache(id);
   return stored.map((passage) => passage.id);
