@@ -23,7 +23,11 @@ let saved: ProviderInput[];
 let unmount: () => void;
 
 beforeEach(async () => {
-  providers = [{ ...STORED, id: 8, display_name: '另一条', is_default: 0 }, STORED];
+  providers = [
+    { ...STORED, id: 8, display_name: '另一条', is_default: 0 },
+    STORED,
+    { ...STORED, id: 9, display_name: '', model_id: 'gpt-5', is_default: 0 },
+  ];
   saved = [];
   const handlers: Record<string, (argument: never) => unknown> = {
     'settings:getProviders': () => structuredClone(providers),
@@ -78,6 +82,11 @@ it('keeps an open form with its text while another provider is deleted', async (
   await eventually(() => expect(() => button('另一条')).toThrow());
   button('保存修改').click();
   await eventually(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
+});
+
+it('lists a provider without a name under that of its model', () => {
+  button('gpt-5').click();
+  button('保存修改');
 });
 
 it('makes the first provider the default', async () => {

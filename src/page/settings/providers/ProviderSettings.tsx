@@ -86,7 +86,7 @@ function ProviderRow(props: ProviderRowProps) {
         aria-expanded={props.open}
         onClick={() => props.onToggle()}
       >
-        {props.provider.display_name}
+        {props.provider.display_name.trim() || props.provider.model_id}
       </button>
       <Show when={props.provider.is_default === 1}>
         <span class="badge provider-default-badge">默认</span>
