@@ -2,6 +2,7 @@
 import { startGateway } from './gateway.ts';
 import { startModelProvider } from './modelProvider.ts';
 import { SERVICES } from './modelServices.ts';
+import { REFUSALS } from './refusals.ts';
 import { startSpeechServices } from './speech.ts';
 
 const MODEL_PORT = 8399;
@@ -22,6 +23,8 @@ console.log(`假的模型服务已启动：${model.url}
 模型填真实服务的名字，它就像那个服务一样挑剔：
   ${Object.keys(SERVICES).join('  ')}
 （claude 开头的，类型选 Anthropic。）
+真实服务拒绝时的样子：
+  ${Object.keys(REFUSALS).join('  ')}
 
 知识库的向量服务也在这里：在「设置 → 知识库」里选任意一家，把服务地址换成上面这个，API Key 任意。
 模型名留着，它就守那一家的限制：一次几条、一条多长、一分钟多少。

@@ -1,8 +1,8 @@
 /**
  * A stand-in for a model service on the loopback address. The model's name chooses how it behaves: as the service that has
  * such a model ("gpt-5", "gemini-2.5-pro" and so on), or "ok", "prose" (no JSON), "cut" (half of the JSON), "fenced",
- * "empty", "long" (longer than the limit), "whole" (no stream), "torn" (the stream breaks off), "refuse-503" or "slow-2000"
- * (milliseconds).
+ * "empty", "long" (longer than the limit), "whole" (no stream), "torn" (the stream breaks off), "refuse-503", a refusal of a
+ * real service ("qwen-no-money") or "slow-2000" (milliseconds).
  */
 import { Readable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -13,6 +13,7 @@ import { type JsonRequest, type JsonServer, type Reply, startJsonServer } from '
 import { anthropicReply, openAiReply } from './modelForms.ts';
 import { ANTHROPIC_RULES, type ChatBody, SERVICES } from './modelServices.ts';
 import { throughCache } from './promptCache.ts';
+import { REFUSALS } from './refusals.ts';
 import { sampleAnswer } from './sampleAnswers.ts';
 
 export interface ModelRequest extends JsonRequest {
@@ -66,6 +67,8 @@ export async function answerModelRequest(
 ): Promise<Reply> {
   const { body, headers } = request;
   const [behaviour, amount] = body.model.split('-');
+  const refused = REFUSALS[body.model];
+  if (refused) return refused;
   // As some services do, this one quotes the key that it refuses.
   if (body.model === 'refuse-401')
     return { status: 401, body: refusal(`密钥不对：${headers.authorization}`) };

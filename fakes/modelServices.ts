@@ -273,6 +273,12 @@ export const SERVICES: Record<string, ModelService> = {
     // cloudwego/eino-ext#597
     usualLimit: 4096,
   },
+  'glm-4-flash': {
+    rules: [
+      // ysr666/dsh-vision-router#374
+      longerThan(16_384, () => refusal('max_tokens参数非法：限制数值范围[1,16384]', { code: '1210' })),
+    ],
+  },
   'deepseek-chat': {
     rules: [
       // deepseek-ai/DeepSeek-V3#69

@@ -3,6 +3,7 @@ import { mapBuiltinError } from '../builtin/BuiltinApiError.ts';
 import { builtinApiBase } from '../builtin/serviceAddress.ts';
 import { shorten } from '../shared/cutText.ts';
 import { isRecord } from '../shared/looseValues.ts';
+import { adviceOnModel } from './advice.ts';
 
 export class ServiceRefusal extends Error {
   readonly status: number;
@@ -27,21 +28,7 @@ function explain(url: string, status: number, reply: unknown): string {
   if (url.startsWith(`${builtinApiBase()}/`)) return mapBuiltinError(status, reply).plainMessage;
   const words = serviceWords(reply);
   const quoted = [status >= 300 && `HTTP ${status}`, shorten(words, 300)].filter(Boolean).join('：');
-  return `${advise(url, status, words)}（${quoted}）`;
-}
-
-const NO_MONEY = /balance|credit|quota|arrear|overdue|余额|欠费/i;
-const TOO_LONG = /context|too long|max_seq_len|max length/i;
-
-function advise(url: string, status: number, words: string): string {
-  if (status === 402 || NO_MONEY.test(words)) return '账户的余额或额度用完了，请充值，或过一会儿再试';
-  if (status === 401) return 'API Key 不对或已经失效，请在设置中重新填写';
-  if (status === 403) return '这个 API Key 用不了这个模型，请检查账户的权限，或换一个模型';
-  if (status === 404) return `${url} 上没有这个服务或模型，请检查 Base URL（多数以 /v1 结尾）和模型 ID`;
-  if (status === 429) return '模型服务忙不过来，或这个账户请求得太快，请过一会儿再试';
-  if (TOO_LONG.test(words)) return '这次的内容超过了模型一次能读的长度，请换一个能读更长内容的模型';
-  if (status === 200 || status >= 500) return '模型服务出了问题，请稍后再试';
-  return '模型服务没有接受请求，请检查 API Key、模型 ID 和服务地址';
+  return `${adviceOnModel(url, status, words)}（${quoted}）`;
 }
 
 /** Where services put what a person should read. */

@@ -57,7 +57,7 @@ test.each<[string, Reply, string | RegExp]>([
   [
     'an error in the middle',
     stream(said('光'), { choices: [], error: { code: 502, message: 'Provider disconnected' } }),
-    '模型服务出了问题，请稍后再试（HTTP 502：Provider disconnected）',
+    '服务出了问题，请稍后再试（HTTP 502：Provider disconnected）',
   ],
   [
     'an error in place of an answer',
@@ -71,7 +71,7 @@ test.each<[string, Reply, string | RegExp]>([
       status: 400,
       body: [{ error: { code: 400, message: 'API key not valid.', status: 'INVALID_ARGUMENT' } }],
     },
-    '模型服务没有接受请求，请检查 API Key、模型 ID 和服务地址（HTTP 400：API key not valid.）',
+    '密钥不对或已经失效，请在设置中重新填写（HTTP 400：API key not valid.）',
   ],
   [
     'the page of a website',
@@ -88,6 +88,20 @@ test.each<[string, Reply, string | RegExp]>([
   engine.model.intercept = () => reply;
   await expect(ask()).rejects.toThrow(message);
   expect(engine.model.requests).toHaveLength(1);
+});
+
+test.each([
+  ['stop', undefined],
+  ['length', '没写完就被截断了'],
+  ['content_filter', '内容审查拦下了'],
+  // HKUDS/Vibe-Trading#308: Gemini keeps its own words, and stops where it would quote a book
+  ['RECITATION', '内容审查拦下了'],
+  // api-docs.deepseek.com/api/create-chat-completion
+  ['insufficient_system_resource', '中途断了'],
+])('knows from the word "%s" whether a reply is complete', async (ending, problem) => {
+  engine.model.intercept = () => stream(said('光', ending));
+  const { unfinished } = await ask();
+  expect(unfinished?.message).toEqual(problem && expect.stringContaining(problem));
 });
 
 test('a connection that breaks off is a failure, and a service that gives no stream still answers', async () => {

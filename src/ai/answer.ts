@@ -32,7 +32,7 @@ export interface AnswerForm<Event = never, Usage = never> {
 /** In characters: more fits on no map, and not into memory if it never ends. */
 const LONGEST = 20_000_000;
 
-const BROKEN_OFF = '模型服务的回答中途断了，请再试一次';
+export const BROKEN_OFF = '模型服务的回答中途断了，请再试一次';
 
 /** The key is taken out of all that comes back. */
 export async function readAnswer(

@@ -3,6 +3,7 @@ import { isRecord } from '../shared/looseValues.ts';
 import type { TokenUsage } from '../shared/records/llmLog.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { AiProvider, ProviderType } from '../shared/records/provider.ts';
+import { BROKEN_OFF } from './answer.ts';
 import { anthropicForm } from './anthropicForm.ts';
 import { openAiForm } from './openAiForm.ts';
 import { type JsonSchema, type ReadReply, readStructuredReply, schemaText } from './structuredReply.ts';
@@ -47,8 +48,9 @@ export function makeDriver(connection: Connection): Driver {
     const read = result_schema
       ? readStructuredReply(reply, result_schema)
       : { result: reply.trim() === '' ? [] : [{ value: reply }] };
-    const message = isRecord(read.result[0]?.value) ? undefined : EARLY_ENDINGS[ending];
-    return { ...read, token_usage, ...(message && { unfinished: { message, data: text } }) };
+    const [, message] = EARLY_ENDINGS.find(([pattern]) => pattern.test(ending)) ?? [];
+    const isWhole = isRecord(read.result[0]?.value);
+    return { ...read, token_usage, ...(message && !isWhole && { unfinished: { message, data: text } }) };
   };
 }
 
@@ -73,13 +75,11 @@ const TOO_LONG =
 const FILTERED = '模型服务的内容审查拦下了这次回复，请换个说法，或换一个模型';
 
 /** By the word in which a service says why a reply ended. */
-const EARLY_ENDINGS: Record<string, string> = {
-  length: TOO_LONG,
-  max_tokens: TOO_LONG,
-  model_context_window_exceeded: TOO_LONG,
-  content_filter: FILTERED,
-  refusal: FILTERED,
-};
+const EARLY_ENDINGS: [RegExp, string][] = [
+  [/length|max_tokens|context_window/i, TOO_LONG],
+  [/filter|refusal|safety|recitation|prohibited|blocklist|sensitive/i, FILTERED],
+  [/error|insufficient/i, BROKEN_OFF],
+];
 
 /** Some models leave their thoughts before the answer; of their tags some servers show the closing one alone. */
 function withoutThoughts(text: string): string {

@@ -64,13 +64,13 @@ test.each([
   [
     'a refusal, in the service’s words',
     () => input('refuse-503'),
-    '模型服务出了问题，请稍后再试（HTTP 503：服务暂时不可用，请稍后再试）',
+    '服务出了问题，请稍后再试（HTTP 503：服务暂时不可用，请稍后再试）',
     1,
   ],
   [
     'a refusal that quotes the key, without it',
     () => input('refuse-401'),
-    'API Key 不对或已经失效，请在设置中重新填写（HTTP 401：密钥不对：Bearer ***）',
+    '密钥不对或已经失效，请在设置中重新填写（HTTP 401：密钥不对：Bearer ***）',
     1,
   ],
   [

@@ -1,8 +1,10 @@
 /** One request for vectors: how it travels to the service, and what its refusals mean. */
 import { setTimeout as delay } from 'node:timers/promises';
+import { adviceOnModel } from '../ai/advice.ts';
 import { withoutSecret } from '../base/withoutSecret.ts';
 import { normalizeVector } from '../db/vectors.ts';
 import type { EmbeddingConfig } from '../endpoints/embeddingSettings.ts';
+import { shorten } from '../shared/cutText.ts';
 import { log } from '../shared/log.ts';
 import { createQueue } from '../shared/queue.ts';
 
@@ -45,7 +47,7 @@ export async function requestEmbeddings(
     }
   }
   if (answer.status === 429 && service.patient) answer = await inTurn(() => postLater(service, texts));
-  const refuse = () => new EmbeddingRefusal(answer.status, withoutSecret(answer.body, service.apiKey));
+  const refuse = () => new EmbeddingRefusal(service, answer);
   if (!answer.ok) throw refuse();
   const { data } = parseReply(answer.body) ?? {};
   // Some services report their errors as a success.
@@ -54,11 +56,14 @@ export async function requestEmbeddings(
 }
 
 class EmbeddingRefusal extends Error {
-  constructor(
-    readonly status: number,
-    body: string,
-  ) {
-    super(`Embedding API error: ${status} ${body}`);
+  readonly status: number;
+
+  constructor({ baseUrl, apiKey }: EmbeddingConfig, { status, body }: Answer) {
+    const words = withoutSecret(body, apiKey);
+    super(
+      `${adviceOnModel(baseUrl, status, words)}（Embedding API error: ${status} ${shorten(words, 300)}）`,
+    );
+    this.status = status;
   }
 }
 

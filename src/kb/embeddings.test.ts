@@ -46,7 +46,7 @@ it('asks once more for each text when a batch fails, and gives up with the first
 it('takes a new token for a refused one, and keeps it for the rest of the texts', async () => {
   library.service().intercept = ({ headers: { authorization } }) =>
     authorization === 'Bearer new' ? undefined : { status: 401, body: `who is ${authorization}?` };
-  const failure = 'Embedding API error: 401 "who is Bearer ***?"';
+  const failure = '密钥不对或已经失效，请在设置中重新填写（Embedding API error: 401 "who is Bearer ***?"）';
   await expect(embed(texts(25), config())).rejects.toThrow(failure);
   expect(library.embedded()).toHaveLength(1);
 

@@ -1,3 +1,4 @@
+import { adviceOn } from '../../ai/advice.ts';
 import type { TtsProviderId } from '../../shared/records/speech.ts';
 
 /** All in the clear; what a provider has no use for is empty. */
@@ -19,7 +20,9 @@ export interface TtsProvider {
   synthesize: (credentials: TtsCredentials, text: string) => Promise<Uint8Array>;
 }
 
-/** The status comes first, since it decides whether the request is tried again. */
+/** The status stands in the text, since it decides whether the request is tried again. */
 export function ttsRefusal(status: number, code: unknown, message: unknown): Error {
-  return new Error(`TTS ${status} ${code ?? ''}: ${message ?? ''}`);
+  const refusal = `TTS ${status} ${code ?? ''}: ${message ?? ''}`;
+  const advice = adviceOn(status, refusal);
+  return new Error(advice ? `${advice}（${refusal}）` : refusal);
 }

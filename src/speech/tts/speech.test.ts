@@ -97,7 +97,9 @@ test('a refusal is final, and never shows the key that it quotes', async () => {
     status: 401,
     body: { code: 'InvalidApiKey', message: `${headers.authorization} is wrong` },
   });
-  await expect(ttsAudioSrc('水', null)).rejects.toThrow('TTS 401 InvalidApiKey: Bearer *** is wrong');
+  await expect(ttsAudioSrc('水', null)).rejects.toThrow(
+    '密钥不对或已经失效，请在设置中重新填写（TTS 401 InvalidApiKey: Bearer *** is wrong）',
+  );
   expect(await warmTts('水', null)).toBe(false);
   expect(speech.requests).toHaveLength(2);
   expect(readdirSync(ttsCacheDir())).toEqual([]);
