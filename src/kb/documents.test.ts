@@ -4,7 +4,13 @@ import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { getDatabase } from '../db/index.ts';
 import { getKnowledgeBase } from '../db/knowledge/bases.ts';
-import { getDocument, insertDocument, listDocuments, reorderDocuments } from '../db/knowledge/documents.ts';
+import {
+  getDocument,
+  insertDocument,
+  listDocuments,
+  reorderDocuments,
+  setChunkCount,
+} from '../db/knowledge/documents.ts';
 import { listPassages, removeLeftPassages, replacePassages, storeVectors } from '../db/knowledge/passages.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import type { KbDocument } from '../shared/records/knowledge.ts';
@@ -250,6 +256,12 @@ it('offers to go on with what the last run of the program left unfinished', asyn
   });
   await retryDocument(id);
   expect(contents(id)).toEqual(['接着读']);
+
+  // It ended while the passages were being stored: not all of them are there.
+  setChunkCount(id, 2);
+  writeFileSync(file.filepath, '从头再读');
+  await retryDocument(id);
+  expect(contents(id)).toEqual(['从头再读']);
 });
 
 it('survives odd and hostile files, and unpacks none of them to the disk', async () => {

@@ -46,8 +46,11 @@ async function hashFile(path: string): Promise<string> {
 
 /** With passages there, only the vectors are made again. */
 export async function retryDocument(docId: number): Promise<KbDocument> {
-  if (!getDocument(docId)) throw new Error('Document not found');
-  if (isBeingRead(docId) || countPassages(docId) === 0) {
+  const document = getDocument(docId);
+  if (!document) throw new Error('Document not found');
+  const passages = countPassages(docId);
+  // The program can have ended while they were being stored.
+  if (isBeingRead(docId) || passages === 0 || passages !== document.chunk_count) {
     if (getDocumentPath(docId) === '') throw new Error('找不到原始文件路径，请重新上传这份文档');
     await ingestDocument(docId).catch((error) => {
       log.error('[KB] 重试读原文仍失败:', errorMessage(error));

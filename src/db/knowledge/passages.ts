@@ -12,6 +12,8 @@ import { vectorToBlob } from '../vectors.ts';
 
 /** About 20 ms of work. */
 const PORTION = 40;
+/** Without keyword rows more of them take as long. */
+const MOVED_AT_ONCE = 400;
 
 /** These have no keyword rows. */
 const VECTORS_AT_ONCE = 200;
@@ -32,8 +34,8 @@ interface Passage {
 const waitingPlaces = new Set<number>();
 
 /**
- * Puts new passages in the place of a document's old ones, in one step at the end; `finish` belongs to that step. False
- * when the document is gone by then.
+ * Puts new passages in the place of a document's old ones, which stay until all new ones are there. `finish` notes how many
+ * they are: until then the program knows that it was interrupted. False when the document is gone by then.
  */
 export async function replacePassages(
   docId: number,
@@ -49,10 +51,11 @@ export async function replacePassages(
       await letOthersIn();
       await untilFree();
     }
+    const old = passageIds(docId);
+    await movePassages(passageIds(place), docId);
+    await movePassages(old, freePlace());
     return getDatabase().transaction(() => {
       if (!getDatabase().prepare('SELECT 1 FROM documents WHERE id = ?').get(docId)) return false;
-      givePassages(docId, freePlace());
-      givePassages(place, docId);
       finish();
       return true;
     })();
@@ -68,8 +71,23 @@ function freePlace(): number {
   return Math.min(0, (lowest as number | null) ?? 0, ...waitingPlaces) - 1;
 }
 
-function givePassages(from: number, to: number): void {
-  getDatabase().prepare('UPDATE document_chunks SET doc_id = ? WHERE doc_id = ?').run(to, from);
+function passageIds(owner: number): number[] {
+  return getDatabase()
+    .prepare('SELECT id FROM document_chunks WHERE doc_id = ?')
+    .pluck()
+    .all(owner) as number[];
+}
+
+/** Each is written anew, with its text: half a second for a pile of books. */
+async function movePassages(ids: readonly number[], owner: number): Promise<void> {
+  const move = getDatabase().prepare('UPDATE document_chunks SET doc_id = ? WHERE id = ?');
+  for (let start = 0; start < ids.length; start += MOVED_AT_ONCE) {
+    getDatabase().transaction(() => {
+      for (const id of ids.slice(start, start + MOVED_AT_ONCE)) move.run(owner, id);
+    })();
+    await letOthersIn();
+    await untilFree();
+  }
 }
 
 function insertPassages(
