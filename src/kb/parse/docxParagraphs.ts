@@ -59,8 +59,10 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   parseXml(xml, {
     onOpen: ({ name, attributes }) => {
       if (LEFT_OUT.has(name)) leftOut++;
-      if (name === 'w:r') runs++;
-      if (name === 'w:r') isRaised = false;
+      if (name === 'w:r') {
+        runs++;
+        isRaised = false;
+      }
       if (leftOut > 0) return;
       if (name === 'm:oMath') formula ??= formulaReader();
       if (formula) formula.open(name.slice(name.indexOf(':') + 1), attributes['m:val']);

@@ -61,7 +61,7 @@ it.each(['epub', 'mobi'])(
   'reads the chapters of an %s book with the titles of its contents',
   async (type) => {
     const { text, chapters = [] } = await readDocument(sample(`notes.${type}`), type);
-    expect(chapters.slice(-3).map(({ title }) => title)).toEqual(CHAPTERS);
+    expect(chapters.slice(1).map(({ title }) => title)).toEqual(CHAPTERS);
     expect(chapters.at(-1)!.content).toContain('水分以水蒸气的形式从叶片的气孔散失。');
     expect(text).toBe(chapters.map(({ content }) => content).join('\n\n'));
   },
