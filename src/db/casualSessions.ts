@@ -106,16 +106,6 @@ export function changeUnanswered(id: number, text: string, next: UnansweredWords
   if (getCasualSession(id)?.unanswered?.text === text) updateCasualSession(id, { unanswered: next });
 }
 
-/** Nobody thinks about them any more. */
-export function failUnansweredWords(failure: string): void {
-  getDatabase()
-    .prepare(
-      `UPDATE casual_sessions SET unanswered = json_set(unanswered, '$.failure', ?)
-       WHERE unanswered IS NOT NULL AND json_extract(unanswered, '$.failure') IS NULL`,
-    )
-    .run(failure);
-}
-
 export function deleteCasualSession(id: number): void {
   const session = getCasualSession(id);
   getDatabase().prepare('DELETE FROM casual_sessions WHERE id = ?').run(id);

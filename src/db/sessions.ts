@@ -142,16 +142,6 @@ export function endTurn(sessionId: number, turnId: string, failure: string | nul
   if (changes > 0) tellPages(sessionId);
 }
 
-/** Nobody thinks about them any more. */
-export function failUnansweredTurns(failure: string): void {
-  getDatabase()
-    .prepare(
-      `UPDATE learning_sessions SET unanswered = json_set(unanswered, '$.failure', ?)
-       WHERE unanswered IS NOT NULL AND json_extract(unanswered, '$.failure') IS NULL`,
-    )
-    .run(failure);
-}
-
 /** Takes back the message at an index and all after it. The conversation as it was goes into the archive. */
 export function recallMessages(sessionId: number, shown: SessionMessage[] | null, index: number): void {
   storeTogether(() =>

@@ -1,8 +1,8 @@
-import { deleteSilentCasualSessions, failUnansweredWords } from '../db/casualSessions.ts';
+import { deleteSilentCasualSessions } from '../db/casualSessions.ts';
 import { resetUnfinishedPlans } from '../db/course/lessons.ts';
 import { failUngradedExams } from '../db/practice/exams.ts';
-import { failUnansweredTurns } from '../db/sessions.ts';
 import { failUnfinishedTasks } from '../db/tasks.ts';
+import { failUnanswered } from '../db/unanswered.ts';
 import { closeInterruptedDocuments } from '../kb/documents.ts';
 import { log } from '../shared/log.ts';
 
@@ -13,8 +13,7 @@ export function cleanUpInterruptedWork(): void {
     if (tasks > 0) log.info(`[Cleanup] Marked ${tasks} interrupted running task(s) as failed`);
     const plans = resetUnfinishedPlans();
     if (plans > 0) log.info(`[Cleanup] Reset ${plans} interrupted lesson plan(s) to pending`);
-    failUnansweredTurns('应用中断');
-    failUnansweredWords('应用中断');
+    failUnanswered('应用中断');
     failUngradedExams('批改时应用中断了，写好的答案都在，再交一次就好');
     closeInterruptedDocuments();
     deleteSilentCasualSessions();

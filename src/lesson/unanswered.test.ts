@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { endTurn, failUnansweredTurns } from '../db/sessions.ts';
+import { endTurn } from '../db/sessions.ts';
+import { failUnanswered } from '../db/unanswered.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { sendMessage } from './controller.ts';
@@ -52,7 +53,7 @@ test('words without an answer stay with the reason until a page has them back', 
 
 test('a host that ends meanwhile gives them back when it starts again', async () => {
   const turn = say('a', '懂了');
-  failUnansweredTurns('应用中断');
+  failUnanswered('应用中断');
   expect(lesson.session().unanswered).toMatchObject({ answer: '懂了', failure: '应用中断' });
   await turn;
 });

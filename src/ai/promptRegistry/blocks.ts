@@ -22,18 +22,8 @@ export function promptBlock(
   return { id: `${specId}.${name}`, label, kind, locked, glue, text, cacheTier: 'session', ...extras };
 }
 
-export function turnPromptBlock(
-  specId: string,
-  name: string,
-  label: string,
-  kind: PromptKind,
-  locked: boolean,
-  glue: string,
-  text: string,
-  extras: BlockExtras = {},
-): PromptBlock {
-  return promptBlock(specId, name, label, kind, locked, glue, text, { cacheTier: 'turn', ...extras });
-}
+export const turnPromptBlock: typeof promptBlock = (specId, name, label, kind, locked, glue, text, extras) =>
+  promptBlock(specId, name, label, kind, locked, glue, text, { cacheTier: 'turn', ...extras });
 
 /** The user message of a call whose material is computed JSON. */
 export function payloadPromptBlock(specId: string, material: string): PromptBlock {

@@ -8,6 +8,7 @@ import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
 import { cardSourceLabel, GRADE_LABELS, IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
 import { firstClick } from '../ui/firstClick.ts';
 import type { CardRound } from './cardRound.ts';
+import { RoundSteps } from './RoundSteps.tsx';
 
 const GRADES: readonly (readonly [Grade, meaning: string])[] = [
   [1, '完全没印象'],
@@ -224,26 +225,13 @@ function CardTools(props: CardProps) {
       <Show
         when={deleting()}
         fallback={
-          <nav class="round-steps">
-            <button
-              type="button"
-              class="btn btn-ghost"
-              title="回看上一张（保留作答与评分状态）"
-              disabled={round.index() === 0}
-              onClick={() => round.moveTo(round.index() - 1)}
-            >
-              ← 上一张
-            </button>
-            <button
-              type="button"
-              class="btn btn-ghost"
-              title="查看下一张（保留作答与评分状态）"
-              disabled={round.index() === round.cards().length - 1}
-              onClick={() => round.advance()}
-            >
-              下一张 →
-            </button>
-          </nav>
+          <RoundSteps
+            round={round}
+            isLast={round.index() === round.cards().length - 1}
+            unit="张"
+            kept="保留作答与评分状态"
+            onNext={round.advance}
+          />
         }
       >
         <ConfirmQuestion

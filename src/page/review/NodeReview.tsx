@@ -5,6 +5,7 @@ import { Chip } from '../ui/Chip.tsx';
 import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import type { NodeRound } from './nodeRound.ts';
 import { RoundDone } from './RoundDone.tsx';
+import { RoundSteps } from './RoundSteps.tsx';
 
 interface NodeReviewProps {
   round: NodeRound;
@@ -92,26 +93,7 @@ function Item(props: NodeReviewProps & { item: RecallDueItem }) {
         </Switch>
       </article>
       <footer class="review-tools">
-        <nav class="round-steps">
-          <button
-            type="button"
-            class="btn btn-ghost"
-            title="回看上一个知识点（判分结果留着）"
-            disabled={round.index() === 0}
-            onClick={() => round.moveTo(round.index() - 1)}
-          >
-            ← 上一个知识点
-          </button>
-          <button
-            type="button"
-            class="btn btn-ghost"
-            title="查看下一个知识点（判分结果留着）"
-            disabled={isLast()}
-            onClick={next}
-          >
-            下一个知识点 →
-          </button>
-        </nav>
+        <RoundSteps round={round} isLast={isLast()} unit="个知识点" kept="判分结果留着" onNext={next} />
       </footer>
     </>
   );

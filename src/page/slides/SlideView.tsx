@@ -11,7 +11,7 @@ import {
 import { renderMarkdown } from '../ui/markdown/render.ts';
 import { highlightSlideHtml } from './decoration.ts';
 import { renderChartCanvas } from './decorationChart.ts';
-import { withContentPolicy } from './generatedPage.ts';
+import { GeneratedFrame } from './GeneratedFrame.tsx';
 
 interface SlideViewProps {
   slide: Slide;
@@ -55,12 +55,7 @@ export function SlideView(props: SlideViewProps) {
       <Show when={simulation()}>
         {(page) => (
           <div ref={simulated} class="qo-sim-inline">
-            <iframe
-              class="qo-sim-frame"
-              sandbox="allow-scripts"
-              title="交互模拟"
-              srcdoc={withContentPolicy(page())}
-            />
+            <GeneratedFrame class="qo-sim-frame" title="交互模拟" html={page()} />
           </div>
         )}
       </Show>

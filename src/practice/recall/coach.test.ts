@@ -13,6 +13,7 @@ import { getRecall } from '../../db/practice/recallSessions.ts';
 import { dumpDatabase } from '../../db/temporaryDatabase.fixture.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { abandonRecall, answerRecall, finishRecall, openRecall, readRecall } from './coach.ts';
+import { coachReply } from './coachReply.fixture.ts';
 
 let engine: Engine;
 let node: MindmapNode;
@@ -36,15 +37,6 @@ beforeEach(async () => {
 });
 afterEach(() => engine.close());
 
-const reply = (more = {}) => ({
-  feedback: '对。',
-  lit: [],
-  mastered: [],
-  given_up: [],
-  wrong: [],
-  question: '还有呢？',
-  ...more,
-});
 const asked = () => engine.model.requests.map(({ body }) => JSON.parse(body.messages.at(-1)!.content));
 const scores = () => [node.id, water, pigments].map((id) => getNode(id)!.recall_score);
 
@@ -69,7 +61,7 @@ it('asks for the sentences of the node and for its children, and judges what it 
     },
   ]);
 
-  engine.model.answer = () => reply({ lit: ['s0', 's9'], mastered: [SCOPE(), SCOPE()] });
+  engine.model.answer = () => coachReply({ lit: ['s0', 's9'], mastered: [SCOPE(), SCOPE()] });
   const progress = await answerRecall(session_id, ' 在膜上 ');
   expect(progress).toMatchObject({
     new_lit: [{ id: 's0' }, { id: 's1' }],
@@ -95,7 +87,7 @@ describe('a reply', () => {
     const { session_id } = openRecall(node.id, null);
     const child = `n${water}`;
     engine.model.answer = () =>
-      reply({
+      coachReply({
         mastered: [child, 'n999', 7],
         given_up: [
           { id: child, score: 2, ok: '', gap: '' },
@@ -136,7 +128,7 @@ describe('a reply', () => {
 describe('while the coach is thinking', () => {
   it('two answers on one point count as one', async () => {
     const { session_id } = openRecall(node.id, null);
-    engine.model.answer = () => reply({ mastered: [SCOPE()] });
+    engine.model.answer = () => coachReply({ mastered: [SCOPE()] });
     const [first, second] = await Promise.all([
       answerRecall(session_id, '甲'),
       answerRecall(session_id, '乙'),
@@ -154,7 +146,7 @@ describe('while the coach is thinking', () => {
     const { session_id } = openRecall(node.id, null);
     engine.model.answer = () => {
       abandonRecall(session_id);
-      return reply({ mastered: [SCOPE()] });
+      return coachReply({ mastered: [SCOPE()] });
     };
     await expect(answerRecall(session_id, '光')).rejects.toThrow('这一场回想已经收口了');
     expect(scores()).toEqual([null, null, null]);
@@ -164,7 +156,7 @@ describe('while the coach is thinking', () => {
 
 it('counts for nothing when it is dropped, but for what was graded again since', async () => {
   const drop = async (session_id: number) => {
-    engine.model.answer = () => reply({ mastered: [SCOPE(), `n${water}`, `n${pigments}`] });
+    engine.model.answer = () => coachReply({ mastered: [SCOPE(), `n${water}`, `n${pigments}`] });
     await answerRecall(session_id, '都在这里');
     engine.events.length = 0;
     abandonRecall(session_id);
@@ -182,9 +174,9 @@ it('counts for nothing when it is dropped, but for what was graded again since',
   ]);
 
   const { session_id } = openRecall(node.id, null);
-  engine.model.answer = () => reply({ mastered: [`n${water}`] });
+  engine.model.answer = () => coachReply({ mastered: [`n${water}`] });
   await answerRecall(session_id, '水');
-  engine.model.answer = () => reply({ given_up: [{ id: `n${water}`, score: 4 }] });
+  engine.model.answer = () => coachReply({ given_up: [{ id: `n${water}`, score: 4 }] });
   await answerRecall(openRecall(water, null).session_id, '想不起来');
   abandonRecall(session_id);
   expect(scores()).toEqual([null, 4, null]);
@@ -196,7 +188,7 @@ it('can be read while the coach is thinking, and when it has ended', async () =>
   let asked: unknown;
   engine.model.answer = () => {
     asked = readRecall(session_id)!.asked;
-    return reply({
+    return coachReply({
       mastered: [SCOPE()],
       given_up: [
         { id: `n${water}`, score: 2 },
@@ -219,13 +211,13 @@ describe('the end', () => {
   it('tells what is open, and grades by the node itself', async () => {
     const { session_id } = openRecall(node.id, null);
     engine.model.answer = () =>
-      reply({
+      coachReply({
         mastered: [`n${water}`],
         wrong: [{ said: '水变成氢气', correct: '水分解成氧气', point: `n${water}` }],
       });
     await answerRecall(session_id, '水');
     engine.model.answer = () =>
-      reply({
+      coachReply({
         question: '不该再问',
         lit: ['s0'],
         given_up: [SCOPE(), `n${pigments}`].map((id) => ({ id, score: 4, ok: '一点', gap: '其余' })),
@@ -257,7 +249,7 @@ describe('the end', () => {
     expect(turns[0]!.question).toBe(
       '这次你需要回想 1 个知识点，都是「色素」下面挂着的子节点。先挑一条说说你记得的。',
     );
-    engine.model.answer = () => reply({ mastered: [`n${child}`], question: '' });
+    engine.model.answer = () => coachReply({ mastered: [`n${child}`], question: '' });
     expect(await answerRecall(session_id, '叶绿素')).toMatchObject({ done: true });
     const { grade } = await finishRecall(session_id);
     expect(engine.model.requests).toHaveLength(1);

@@ -1,6 +1,6 @@
 import './animation.css';
 import { createEffect, createMemo, createSignal, Match, onCleanup, onMount, Show, Switch } from 'solid-js';
-import { withContentPolicy } from '../generatedPage.ts';
+import { GeneratedFrame } from '../GeneratedFrame.tsx';
 import { type AnimationClock, createPlayhead } from './playhead.ts';
 import { animTimeMessage, injectAnimBridge, parseAnimFrameMessage } from './protocol.ts';
 import { slideAnimationState } from './state.ts';
@@ -95,12 +95,11 @@ function AnimationPlayer(props: Omit<SlideAnimationFrameProps, 'nodeId' | 'slide
 
   return (
     <div class="qo-anim">
-      <iframe
+      <GeneratedFrame
         ref={frame}
         class="qo-anim-frame"
-        sandbox="allow-scripts"
         title="动画演示"
-        srcdoc={withContentPolicy(injectAnimBridge(props.html))}
+        html={injectAnimBridge(props.html)}
       />
       <Show when={broken()}>
         <p class="qo-anim-note">这份动画放不进放映——点「重做动画」重做一次。</p>

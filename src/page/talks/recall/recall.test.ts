@@ -3,6 +3,7 @@ import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../
 import { EVENTS_RESUMED } from '../../../bridge/webBridge.ts';
 import { addChild, editNode, moveBranch } from '../../../db/maps/edits.ts';
 import { endRecall } from '../../../db/practice/recallSessions.ts';
+import { coachReply } from '../../../practice/recall/coachReply.fixture.ts';
 import type { Channel } from '../../../shared/api/desktopApi.ts';
 import { nodeById } from '../../../shared/tree.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
@@ -42,15 +43,6 @@ beforeEach(async () => {
 });
 afterEach(() => model.close());
 
-const reply = (more = {}) => ({
-  feedback: '对。',
-  lit: [],
-  mastered: [],
-  given_up: [],
-  wrong: [],
-  question: '还有呢？',
-  ...more,
-});
 const hidden = () => {
   const keys = Object.entries(map.keys).filter(([, key]) => map.scope.cv.canvasState.recallHidden?.has(key));
   return keys.map(([title]) => title);
@@ -66,7 +58,7 @@ it('hides what is to be recalled, also below a folded card, and puts the map bac
   expect(hidden()).toEqual(['b1', 'b2']);
   expect([root, A].map((key) => map.node(key)!.collapsed)).toEqual([0, 1]);
   expect(map.scope.leftPanel()).toBe('recall');
-  model.answer = () => reply({ mastered: [`n${b1}`] });
+  model.answer = () => coachReply({ mastered: [`n${b1}`] });
   expect(await recall.send(' b1 ')).toBe(true);
   expect(hidden()).toEqual(['b2']);
   expect(map.scope.cv.canvasState.recallHidden!.size).toBe(2);
@@ -87,7 +79,7 @@ it('hides what is to be recalled, also below a folded card, and puts the map bac
 it('an answer that comes after its recall was left changes nothing, and a failed one gives the words back', async () => {
   const { A, B } = map.keys;
   await recall.start(A);
-  model.answer = () => reply({ mastered: [`n${map.keys.a1}`] });
+  model.answer = () => coachReply({ mastered: [`n${map.keys.a1}`] });
   const answered = recall.send('a1');
   await recall.start(B);
   expect(await answered).toBe(true);
@@ -150,7 +142,7 @@ describe('an answer that the coach gives while the page is away', () => {
 
   it('is shown, and takes the words out of the text box', async () => {
     await recall.start(map.keys.B);
-    model.answer = () => reply({ mastered: [`n${map.keys.b1}`] });
+    model.answer = () => coachReply({ mastered: [`n${map.keys.b1}`] });
     breakLineAt('recall:coach:turn');
     expect(await sent('b1')).toBe(true);
     expect(recall.error()).toBe('');
@@ -177,7 +169,9 @@ describe('an answer that the coach gives while the page is away', () => {
   it('may also be the last one', async () => {
     await recall.start(map.keys.B);
     model.answer = () =>
-      reply({ given_up: ['b1', 'b2'].map((child) => ({ id: `n${map.keys[child as 'b1']}`, score: 2 })) });
+      coachReply({
+        given_up: ['b1', 'b2'].map((child) => ({ id: `n${map.keys[child as 'b1']}`, score: 2 })),
+      });
     breakLineAt('recall:coach:finish');
     await recall.finish();
     expect([recall.phase(), recall.error(), recall.grade()!.rating]).toEqual(['graded', '', 1]);
@@ -190,7 +184,7 @@ it('begins anew with the words that were kept when another device has ended it',
   await recall.start(map.keys.B);
   const { session_id } = recall.session()!;
   endRecall(session_id, 'graded');
-  model.answer = () => reply({ mastered: [`n${map.keys.b2}`] });
+  model.answer = () => coachReply({ mastered: [`n${map.keys.b2}`] });
   expect(await recall.send('b2')).toBe(true);
   expect(recall.session()!.session_id).not.toBe(session_id);
   expect(recall.session()!.turns).toMatchObject([{}, { answer: 'b2' }]);

@@ -3,7 +3,7 @@ import { createMemo, createSignal, Show } from 'solid-js';
 import { parseDeck } from '../../../../shared/deck.ts';
 import { findFirstSimulation } from '../../../../shared/deckText.ts';
 import { IconButton } from '../../../ui/IconButton.tsx';
-import { withContentPolicy } from '../../generatedPage.ts';
+import { GeneratedFrame } from '../../GeneratedFrame.tsx';
 import type { LectureScope } from '../controller.ts';
 
 /** The simulation of the step being spoken, to be tried out beside the card. */
@@ -40,12 +40,7 @@ export function PlaybackSimulationPanel(props: { ws: LectureScope }) {
               <X size={16} />
             </IconButton>
           </header>
-          <iframe
-            class="playback-sim-frame"
-            sandbox="allow-scripts"
-            title="交互模拟"
-            srcdoc={withContentPolicy(html())}
-          />
+          <GeneratedFrame class="playback-sim-frame" title="交互模拟" html={html()} />
         </section>
       )}
     </Show>

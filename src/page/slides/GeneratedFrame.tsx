@@ -2,6 +2,8 @@
  * Simulations and animations are pages that a model wrote, and a document can steer what it writes. They run in frames
  * without an origin; what stands ahead of everything in them also keeps them off the network.
  */
+import type { Ref } from 'solid-js';
+
 const POLICY =
   "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; style-src 'unsafe-inline'; " +
   'img-src data: blob:; media-src data: blob:; font-src data:';
@@ -15,7 +17,24 @@ new MutationObserver(() => {
 }).observe(document, { childList: true, subtree: true });
 </script>`;
 
-/** For a frame's `srcdoc`, where a doctype further down does no harm. */
-export function withContentPolicy(html: string): string {
-  return `<meta http-equiv="Content-Security-Policy" content="${POLICY}">${NO_CALLS}${html}`;
+/** In a frame's `srcdoc` a doctype further down does no harm. */
+const HEAD = `<meta http-equiv="Content-Security-Policy" content="${POLICY}">${NO_CALLS}`;
+
+interface GeneratedFrameProps {
+  html: string;
+  title: string;
+  class: string;
+  ref?: Ref<HTMLIFrameElement>;
+}
+
+export function GeneratedFrame(props: GeneratedFrameProps) {
+  return (
+    <iframe
+      ref={props.ref}
+      class={props.class}
+      sandbox="allow-scripts"
+      title={props.title}
+      srcdoc={HEAD + props.html}
+    />
+  );
 }
