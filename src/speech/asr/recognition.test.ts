@@ -91,11 +91,11 @@ test('says why no way led to the service', async () => {
   services.speech().intercept = refuseAll;
   await expect(openAsrStream(volcano())).rejects.toThrow(
     new Error(
-      '豆包流式语音识别连不上：4 档都：403 bad｜4 档都：403 bad｜WebSocket 这侧：8 组都：握手被拒 (末次试 bigmodel+bigasr.sauc.concurrent)',
+      '这个账户还用不了这个模型，请到服务商的网站上开通，或换一个模型（豆包流式语音识别连不上：4 档都：403 bad｜4 档都：403 bad｜WebSocket 这侧：8 组都：握手被拒 (末次试 bigmodel+bigasr.sauc.concurrent)）',
     ),
   );
   await expect(transcribeOnce(volcano(), recorded(6400))).rejects.toThrow(
-    /^豆包语音识别失败：4 档都：403 bad｜WebSocket 这侧：4 档都：握手被拒 \(末次 req [-0-9a-f]{36}\)$/,
+    /（豆包语音识别失败：4 档都：403 bad｜WebSocket 这侧：4 档都：握手被拒 \(末次 req [-0-9a-f]{36}\)）$/,
   );
   await expect(openAsrStream(dashscope)).rejects.toThrow('阿里云 Qwen-ASR没有流式语音识别接口');
 });

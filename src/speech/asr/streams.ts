@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { broadcast } from '../../base/events.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
+import { withAdvice } from '../withAdvice.ts';
 import { withinTime } from '../withinTime.ts';
 import { withoutKeys } from '../withoutKeys.ts';
 import type { AsrCredentials, AsrStream } from './provider.ts';
@@ -30,7 +31,7 @@ export async function openAsrStream(credentials: AsrCredentials): Promise<string
       broadcast('asr:stream:result', { id, committed, partial });
     },
     onDied: (reason: string) => {
-      const message = withoutKeys(reason, credentials);
+      const message = withAdvice(withoutKeys(reason, credentials));
       log.warn('[ASR] 流式会话中断:', message);
       forget(id);
       broadcast('asr:stream:died', { id, message });
@@ -39,7 +40,7 @@ export async function openAsrStream(credentials: AsrCredentials): Promise<string
   const session = await withinTime(ASR_STREAM_OPEN_TIMEOUT_MS, (signal) =>
     openStream(credentials, handlers, signal),
   ).catch((error) => {
-    throw new Error(withoutKeys(errorMessage(error), credentials));
+    throw new Error(withAdvice(withoutKeys(errorMessage(error), credentials)));
   });
   asrStreams.set(id, {
     session,

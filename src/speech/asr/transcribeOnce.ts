@@ -1,4 +1,5 @@
 import { errorMessage } from '../../shared/errorMessage.ts';
+import { withAdvice } from '../withAdvice.ts';
 import { withinTime } from '../withinTime.ts';
 import { withoutKeys } from '../withoutKeys.ts';
 import type { AsrCredentials } from './provider.ts';
@@ -18,7 +19,7 @@ export async function transcribeOnce(credentials: AsrCredentials, wav: Uint8Arra
       throw new Error(
         signal.aborted
           ? `${ASR_PROVIDER_LABELS[provider]}识别超时，${timeout}ms 内没拿到结果`
-          : withoutKeys(errorMessage(error), credentials),
+          : withAdvice(withoutKeys(errorMessage(error), credentials)),
       );
     }
   });

@@ -1,5 +1,5 @@
-import { adviceOn } from '../../ai/advice.ts';
 import type { TtsProviderId } from '../../shared/records/speech.ts';
+import { withAdvice } from '../withAdvice.ts';
 
 /** All in the clear; what a provider has no use for is empty. */
 export interface TtsCredentials {
@@ -22,7 +22,5 @@ export interface TtsProvider {
 
 /** The status stands in the text, since it decides whether the request is tried again. */
 export function ttsRefusal(status: number, code: unknown, message: unknown): Error {
-  const refusal = `TTS ${status} ${code ?? ''}: ${message ?? ''}`;
-  const advice = adviceOn(status, refusal);
-  return new Error(advice ? `${advice}（${refusal}）` : refusal);
+  return new Error(withAdvice(`TTS ${status} ${code ?? ''}: ${message ?? ''}`));
 }
