@@ -16,9 +16,12 @@ import {
 
 export interface Line extends Measures {
   text: string;
-  /** A table's row, a formula with its number, or a title with that of its page. */
-  hasGap: boolean;
+  /** The widest blank in it, times the size of its letters. */
+  gap: number;
 }
+
+/** Wider than any blank in a text: of a table's row, a formula with its number, or a title with that of its page. */
+export const WIDE_GAP = 3;
 
 /** The lines of a page in reading order. */
 export function linesOf(pieces: readonly PdfText[]): Line[] {
@@ -27,8 +30,9 @@ export function linesOf(pieces: readonly PdfText[]): Line[] {
 
 function toLine(row: Row): Line {
   const measures = measure(row);
-  const hasGap = row.some((piece) => !isWord(piece) && piece.width > WIDEST_BLANK * measures.size);
-  return { ...measures, hasGap, text: plainCharacters(rowText(inReadingOrder(row))).trim() };
+  const blanks = row.flatMap((piece) => (isWord(piece) ? [] : piece.width / measures.size));
+  const gap = blanks.reduce((widest, blank) => Math.max(widest, blank), 0);
+  return { ...measures, gap, text: plainCharacters(rowText(inReadingOrder(row))).trim() };
 }
 
 /** Browsers print boxes such as code after the text around them. Only columns stand side by side. */
@@ -37,9 +41,6 @@ function inPageOrder(lines: Line[]): Line[] {
   const hasColumns = sorted.some((line, at) => at > 0 && sorted[at - 1]!.base - line.base < 0.5 * line.size);
   return hasColumns ? lines : sorted;
 }
-
-/** Times the size of the letters, in a line that is stretched to the full width. */
-const WIDEST_BLANK = 3;
 
 /** Some programs write first what they set in another font. */
 function inReadingOrder(row: Row): Row {

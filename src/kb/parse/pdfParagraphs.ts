@@ -3,7 +3,7 @@
  * reader a paragraph.
  */
 import { isContentsLine } from '../chunks/contents.ts';
-import type { Line } from './pdfLines.ts';
+import { type Line, WIDE_GAP } from './pdfLines.ts';
 
 interface PlacedLine extends Line {
   page: number;
@@ -50,7 +50,7 @@ function goesOn(line: PlacedLine, next: PlacedLine): boolean {
     indent < 0.5 &&
     indent > -DEEPEST_INDENT &&
     line.right + firstWordWidth(next) > line.column.right &&
-    !line.hasGap &&
+    line.gap < WIDE_GAP &&
     !isContentsLine(line.text)
   );
 }

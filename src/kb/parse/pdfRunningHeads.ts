@@ -2,7 +2,7 @@
  * Books repeat their title, that of the chapter and the page's number at the edges of their pages. There they would cut
  * sentences in two, and stand among the passages.
  */
-import type { Line } from './pdfLines.ts';
+import { type Line, WIDE_GAP } from './pdfLines.ts';
 
 /** Left and right pages have heads of their own. */
 const NEIGHBOURS = [-2, -1, 1, 2];
@@ -41,20 +41,22 @@ const MOST_HEAD_LINES = 3;
 function linesApart(lines: readonly Line[], usualStep: number, widest: number): Line[] {
   const end = stepsOf(lines.slice(0, MOST_HEAD_LINES + 1)).findIndex((step) => step > 1.2 * usualStep) + 1;
   const apart = lines.slice(0, lines.length === 1 ? 1 : end);
-  return apart.every((line) => line.hasGap || widthOf(line) < 0.8 * widest) ? apart : [];
+  return apart.every((line) => line.gap > WIDE_GAP || widthOf(line) < 0.8 * widest) ? apart : [];
 }
 
 function widthOf({ left, right }: Line): number {
   return right - left;
 }
 
-/** At the same place with the same words; a number may count the pages. */
+/** At the same place with the same words. The page's number stands apart from them, that of a chapter does not. */
 function isRepeated(line: Line, other: Line, step: number): boolean {
   if (Math.abs(line.base - other.base) > 2) return false;
   const [words, otherWords] = [line.text.split(/(\d+)/), other.text.split(/(\d+)/)];
+  const isCounted = (word: string, at: number) =>
+    line.gap > 0.9 && Number(word) + step === Number(otherWords[at]);
   return (
     words.length === otherWords.length &&
-    words.every((word, at) => word === otherWords[at] || Number(word) + step === Number(otherWords[at]))
+    words.every((word, at) => word === otherWords[at] || isCounted(word, at))
   );
 }
 
@@ -62,16 +64,17 @@ const ROMAN =
   'i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx xxi xxii xxiii xxiv'.split(' ');
 
 /** What a line says as the number of its page, alone or far from the title beside it. */
-function pageNumbers({ text, hasGap }: Line): number[] {
+function pageNumbers({ text, gap }: Line): number[] {
   const words = text
-    .replace(/[-–—·]/g, ' ')
+    .replace(/page|of|[第页共/|–—·-]/gi, ' ')
     .trim()
     .split(/\s+/);
-  const ends = words.length === 1 ? words : hasGap ? [words[0]!, words.at(-1)!] : [];
-  return ends.flatMap((word) => {
-    const number = /^\d+$/.test(word) ? Number(word) : ROMAN.indexOf(word.toLowerCase()) + 1;
-    return number > 0 ? number : [];
-  });
+  const numbers = words.map((word) =>
+    /^\d+$/.test(word) ? Number(word) : ROMAN.indexOf(word.toLowerCase()) + 1,
+  );
+  const isAlone = numbers.every((number) => number > 0);
+  const ends = isAlone ? numbers : gap > WIDE_GAP ? [numbers[0]!, numbers.at(-1)!] : [];
+  return ends.filter((number) => number > 0);
 }
 
 /** By how much the numbers of pages differ from their places in the file. */

@@ -104,6 +104,15 @@ it('leaves out the heads of pages, and joins the sentences that a page has cut',
   ]);
 });
 
+it('keeps the headings that stand at the top of their pages, though their numbers grow with those', async () => {
+  const page = (number: number) => [
+    { text: `第 ${number} 节`, y: 750 },
+    ...printed('叶子吸收阳光，把水和空气变成糖。', '根从土里吸水，送给叶子。'),
+  ];
+  const { text } = await pdf(page(1), page(2), page(3));
+  expect(text.match(/第 \d 节/g)).toEqual(['第 1 节', '第 2 节', '第 3 节']);
+});
+
 it('reads what stands smaller and higher or lower beside a letter as a formula', async () => {
   const small = (text: string, x: number, y: number): PrintedLine => ({ text, x, y, size: 7 });
   const { text } = await pdf([
