@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
 import { insertFlashcard } from '../../db/cards/flashcards.ts';
 import { getReviewCard } from '../../db/cards/reviewCards.ts';
+import { getDatabase } from '../../db/index.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import { type CardRound, createCardRound, type ReviewedNode } from './cardRound.ts';
 
 let host: TestHost;
@@ -126,4 +128,14 @@ it('reviews one node, due or not, and tells a node without cards from one whose 
   expect([round.node(), round.cards().map(({ id }) => id)]).toEqual([null, [ids[1]]]);
   expect((await startRound({ id: 3, title: '点' })).isAsleep()).toBe(true);
   expect((await startRound({ id: 9, title: '点' })).isAsleep()).toBe(false);
+});
+
+it('brings the next card to whoever waits for it', async () => {
+  const fallDue = getDatabase().prepare('UPDATE flashcards SET next_review = ?');
+  fallDue.run(Date.now());
+  const round = await startRound();
+  expect(round.cards()).toEqual([]);
+  fallDue.run(1);
+  await round.stats.reload();
+  await eventually(() => expect(round.cards()).toHaveLength(2));
 });

@@ -1,9 +1,9 @@
 /** A round of flashcards: what the learner has answered and graded. */
-import { batch, createSignal } from 'solid-js';
+import { batch, createEffect, createSignal, on } from 'solid-js';
 import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
 import { formatNextReview } from '../ui/cardLabels.ts';
-import { createHostData } from '../ui/hostData.ts';
+import { createReviewStats } from './reviewStats.ts';
 import { createRound } from './round.ts';
 
 /** Limits a review to the cards of one node, due or not. */
@@ -38,9 +38,7 @@ export function createCardRound(
   const [pendingGrade, setPendingGrade] = createSignal<Grade | null>(null);
   /** The node has cards, but none that is reviewed. */
   const [isAsleep, setAsleep] = createSignal(false);
-  const stats = createHostData('review statistics', () => desktopAPI.review.stats(), {
-    on: [desktopAPI.onReviewChanged],
-  });
+  const stats = createReviewStats();
   const actions = createActions();
   const round = createRound<ReviewCard>({
     read: async () => {
@@ -65,6 +63,13 @@ export function createCardRound(
   });
   const { items: cards, setItems: setCards, index, current, loading, load } = round;
   const answer = () => answers().get(current()?.id ?? 0);
+  // Who waits for the next card sees it come.
+  createEffect(
+    on(
+      () => stats()?.due,
+      (due) => due && cards().length === 0 && !loading() && void load(),
+    ),
+  );
 
   function moveTo(next: number): void {
     round.moveTo(next);

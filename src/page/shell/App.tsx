@@ -5,6 +5,7 @@ import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
 import type { PageName } from '../ui/openPage.ts';
 import { toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
+import { watchMidnight } from '../ui/today.ts';
 import { activeWorkspace, restoreOpenWorkspaces, workspaces } from '../workspace/registry.ts';
 import { isTaskRunning } from '../workspace/runningTasks.ts';
 import { subscribeTaskEvents } from '../workspace/taskEvents.ts';
@@ -52,6 +53,7 @@ export function App() {
     showOpenMaps();
   };
 
+  watchMidnight();
   onMount(async () => {
     subscribeTaskEvents();
     followNavigationEvents();

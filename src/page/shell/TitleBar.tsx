@@ -12,20 +12,17 @@ import Settings from 'lucide-solid/icons/settings';
 import Sun from 'lucide-solid/icons/sun';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
-import { createHostData } from '../ui/hostData.ts';
+import { createReviewStats } from '../review/reviewStats.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import type { PageName } from '../ui/openPage.ts';
 import { onOutsidePress } from '../ui/outsidePress.ts';
 import { toggleTaskCenter, toggleTheme, uiStore } from '../ui/pageSettings.ts';
-import { usePoll } from '../ui/poll.ts';
 import { workspaces } from '../workspace/registry.ts';
 import { LanAccessPanel, type LanAddresses, readLanAddresses } from './LanAccessPanel.tsx';
 import { Logo } from './Logo.tsx';
 import { IS_WEB, IS_WINDOWS } from './platform.ts';
 import { WindowControls } from './WindowControls.tsx';
 import { WorkspaceMenu } from './WorkspaceMenu.tsx';
-
-const DUE_EVERY_MS = 10 * 60_000;
 
 interface TitleBarProps {
   page: PageName;
@@ -49,7 +46,8 @@ export function TitleBar(props: TitleBarProps) {
     toggleTaskCenter();
     closeMenu();
   };
-  const due = createDueCount();
+  const reviews = createReviewStats();
+  const due = () => reviews()?.due ?? 0;
   const isFullScreen = createFullScreen();
   const pageButton = (page: PageName, label: string, icon: JSX.Element, name?: () => string) => (
     <ActionButton
@@ -156,16 +154,6 @@ function ActionButton(props: ActionButtonProps) {
       <span class="title-bar-label">{props.label}</span>
     </IconButton>
   );
-}
-
-/** How many flashcards wait for review. */
-function createDueCount(): () => number {
-  const stats = createHostData('review statistics', () => desktopAPI.review.stats(), {
-    on: [desktopAPI.onReviewChanged],
-  });
-  // Cards fall due by themselves, also overnight.
-  usePoll(DUE_EVERY_MS, stats.reload);
-  return () => stats()?.due ?? 0;
 }
 
 function DueBadge(props: { due: number }) {

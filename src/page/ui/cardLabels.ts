@@ -1,6 +1,7 @@
 /** How flashcards are described, wherever they are shown. */
-import { dayStart, formatDayKey } from '../../shared/days.ts';
+import { dayStart, formatDayKey, parseDayKey } from '../../shared/days.ts';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
+import { today } from './today.ts';
 
 /** From 1 on. */
 export const GRADE_LABELS = ['忘记', '困难', '良好', '简单'] as const;
@@ -13,7 +14,7 @@ const MASTERED_STABILITY = 21;
 
 /** Days of the calendar, of which not all last 24 hours: late at night, what is due in the morning is due tomorrow. */
 const daysUntil = (time: number) =>
-  Math.round((dayStart(new Date(time * 1000)).getTime() - dayStart(new Date()).getTime()) / DAY_MS);
+  Math.round((dayStart(new Date(time * 1000)).getTime() - parseDayKey(today()).getTime()) / DAY_MS);
 
 function daysAhead(days: number): string {
   if (days < 30) return `${days} 天后`;
@@ -38,7 +39,7 @@ export function formatNextReview(time: number | null): string {
 /** The same to the minute, for who waits for the card. */
 export function formatDueAt(time: number): string {
   const due = new Date(Math.ceil(time / 60) * 60_000);
-  const days = [0, 1].map((day) => formatDayKey(dayStart(new Date(), day)));
+  const days = [0, 1].map((day) => formatDayKey(dayStart(parseDayKey(today()), day)));
   const day =
     ['今天', '明天'][days.indexOf(formatDayKey(due))] ?? `${due.getMonth() + 1}月${due.getDate()}日`;
   return `${day} ${due.toTimeString().slice(0, 5)} `;

@@ -1,6 +1,6 @@
 import { For, type JSX, Show } from 'solid-js';
-import { todayDayKey } from '../../../shared/days.ts';
 import type { CalendarDay, LessonBlock } from '../../../shared/records/studyPlan.ts';
+import { today } from '../../ui/today.ts';
 import { courseColor, relativeDayLabel, startOf } from './dayTexts.ts';
 import type { StudyPlan } from './studyPlan.ts';
 
@@ -15,7 +15,7 @@ export function DayPanel(props: { ref: HTMLElement; day: string; plan: StudyPlan
         {(day) => (
           <>
             <h2>
-              {day().day} · {relativeDayLabel(day().day, todayDayKey())}
+              {day().day} · {relativeDayLabel(day().day, today())}
             </h2>
             <Show
               when={day().lessons.length > 0 || day().review_slot}

@@ -1,7 +1,7 @@
 import './goals.css';
 import { createSignal, For, Show } from 'solid-js';
-import { todayDayKey } from '../../../shared/days.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import { today } from '../../ui/today.ts';
 import { DayPanel } from './DayPanel.tsx';
 import { GoalList } from './GoalList.tsx';
 import { MonthCalendar } from './MonthCalendar.tsx';
@@ -16,11 +16,12 @@ const isOneColumn = () => window.innerWidth <= GOALS_NARROW_MAX_WIDTH;
 /** Will I be done in time? The days of a month with their lessons and reviews, and what they follow from. */
 export function GoalsPage() {
   const plan = createStudyPlan();
-  const [selected, setSelected] = createSignal(todayDayKey());
+  const [chosen, choose] = createSignal<string>();
+  const selected = () => chosen() ?? today();
   let dayPanel!: HTMLElement;
 
   const selectDay = (day: string) => {
-    setSelected(day);
+    choose(day);
     if (isOneColumn()) {
       dayPanel.scrollIntoView({ behavior: 'smooth', block: 'start' });
     }
@@ -51,8 +52,8 @@ export function GoalsPage() {
           selected={selected()}
           onSelect={selectDay}
           onToday={() => {
-            plan.showMonthOf(todayDayKey());
-            setSelected(todayDayKey());
+            plan.showMonthOf(today());
+            choose(undefined);
           }}
         />
         <div class="goals-side">

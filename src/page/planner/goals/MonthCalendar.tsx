@@ -1,10 +1,11 @@
 import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import ChevronRight from 'lucide-solid/icons/chevron-right';
 import { For, Show } from 'solid-js';
-import { monthGrid, todayDayKey } from '../../../shared/days.ts';
+import { monthGrid } from '../../../shared/days.ts';
 import type { CalendarDay } from '../../../shared/records/studyPlan.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
 import { WEEKDAY_NAMES } from '../../ui/text.ts';
+import { today } from '../../ui/today.ts';
 import { courseColor, startOf } from './dayTexts.ts';
 import type { StudyPlan } from './studyPlan.ts';
 
@@ -60,7 +61,7 @@ export function MonthCalendar(props: MonthCalendarProps) {
               class="goals-day"
               classList={{
                 outside: !day.startsWith(props.plan.month()),
-                today: day === todayDayKey(),
+                today: day === today(),
                 selected: day === props.selected,
               }}
               aria-pressed={day === props.selected}

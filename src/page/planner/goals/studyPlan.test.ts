@@ -1,5 +1,6 @@
 import { createRoot } from 'solid-js';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { watchMidnight } from '../../ui/today.ts';
 import { createStudyPlan, type StudyPlan } from './studyPlan.ts';
 
 type Month = { year: number; month: number };
@@ -18,6 +19,7 @@ beforeEach(() => {
   vi.setSystemTime(new Date(2026, 11, 30, 12));
   vi.stubGlobal('desktopAPI', {
     onScheduleChanged: () => () => {},
+    onReviewChanged: () => () => {},
     schedule: {
       overview: (asked: Month) =>
         new Promise((resolve) => {
@@ -57,6 +59,17 @@ it('shows the month of its title, whichever answer comes last', async () => {
   expect(plan.monthSummary()).toEqual({ review_cards: 2 });
   plan.moveMonth(-1);
   expect(plan.monthSummary()).toBeUndefined();
+});
+
+it('begins another day at midnight', () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 30, 23, 59, 50) });
+  const stop = createRoot((dispose) => {
+    watchMidnight();
+    return dispose;
+  });
+  vi.advanceTimersByTime(60_000);
+  stop();
+  expect(months).toHaveLength(2);
 });
 
 it('keeps every click on a half hour, however slow the way to the host is', async () => {

@@ -1,23 +1,26 @@
 /** The learner's goals with the calendar of one month, and what he changes of them. */
-import { createMemo, createSignal } from 'solid-js';
-import { formatDayKey, todayDayKey } from '../../../shared/days.ts';
+import { createEffect, createMemo, createSignal, on } from 'solid-js';
+import { formatDayKey } from '../../../shared/days.ts';
 import type { GoalSummary } from '../../../shared/records/studyPlan.ts';
 import { createActions } from '../../ui/actions.ts';
 import { createHostData } from '../../ui/hostData.ts';
+import { today } from '../../ui/today.ts';
 
 /** A month as YYYY-MM. */
 const monthOf = (day: string) => day.slice(0, 7);
 
 export function createStudyPlan() {
-  const [month, setMonth] = createSignal(monthOf(todayDayKey()));
-  const on = [desktopAPI.onScheduleChanged];
+  const [month, setMonth] = createSignal(monthOf(today()));
   const overview = createHostData('schedule calendar', readMonth, {
     of: month,
     keepsLast: true,
-    on,
+    on: [desktopAPI.onScheduleChanged, desktopAPI.onReviewChanged],
     say: () => '日历读不到了，点刷新重试',
   });
-  const courses = createHostData('goal courses', () => desktopAPI.goal.courses(), { on });
+  createEffect(on(today, overview.reload, { defer: true }));
+  const courses = createHostData('goal courses', () => desktopAPI.goal.courses(), {
+    on: [desktopAPI.onScheduleChanged],
+  });
   const reload = () => Promise.all([overview.reload(), courses.reload()]);
 
   const changes = createActions();
