@@ -52,8 +52,9 @@ function widthOf({ left, right }: Line): number {
 function isRepeated(line: Line, other: Line, step: number): boolean {
   if (Math.abs(line.base - other.base) > 2) return false;
   const [words, otherWords] = [line.text.split(/(\d+)/), other.text.split(/(\d+)/)];
+  const isAtEnd = (at: number) => words[at - 1] === '' || words[at + 1] === '';
   const isCounted = (word: string, at: number) =>
-    line.gap > 0.9 && Number(word) + step === Number(otherWords[at]);
+    line.gap > 0.9 && isAtEnd(at) && Number(word) + step === Number(otherWords[at]);
   return (
     words.length === otherWords.length &&
     words.every((word, at) => word === otherWords[at] || isCounted(word, at))
