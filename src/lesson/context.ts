@@ -58,8 +58,7 @@ export function buildContextSegments(input: TurnInput): ChatMessage[] {
   const { lesson, steps, stepIndex } = input;
   const said = segmentTranscript(input);
   const earlier = input.history.filter(({ step }) => step !== undefined && step !== stepIndex);
-  const occasion =
-    input.quiz?.occasion ?? lessonOccasion(said, stepIndex, steps.length, asksSomething(input));
+  const occasion = turnOccasion(input);
   const snapshot = currentSnapshot(said, input.mindmapNodes);
   const state = { current_step: currentStep(steps, stepIndex, occasion) };
   const mistakes = learnerMistakes(earlier);
@@ -82,6 +81,13 @@ export function buildContextSegments(input: TurnInput): ChatMessage[] {
   ];
 }
 
+export function turnOccasion(input: Omit<TurnInput, 'fetched'>): Occasion {
+  const { quiz, stepIndex, steps } = input;
+  return (
+    quiz?.occasion ?? lessonOccasion(segmentTranscript(input), stepIndex, steps.length, asksSomething(input))
+  );
+}
+
 /** Whether there is something to answer before the class goes on. */
 export function asksSomething({
   answer,
@@ -102,7 +108,12 @@ function shownSource(sourceText: string): string {
 }
 
 /** A class is cut along the steps of its plan: each step sees only what was said for it. The quiz at hand comes last. */
-function segmentTranscript({ history, answer, stepIndex, quiz }: TurnInput): SessionMessage[] {
+function segmentTranscript({
+  history,
+  answer,
+  stepIndex,
+  quiz,
+}: Pick<TurnInput, 'history' | 'answer' | 'stepIndex' | 'quiz'>): SessionMessage[] {
   const last = history.at(-1);
   const repeatsAnswer = last?.role === 'user' && last.content === answer;
   const earlier = repeatsAnswer ? history.slice(0, -1) : history;

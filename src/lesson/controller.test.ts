@@ -28,6 +28,12 @@ const card = (title: string, more = {}) => ({
   slides: [{ title: '页', body: '正文', steps: [{ say: `讲${title}。` }] }],
   ...more,
 });
+const PREVIEW: SessionMessage = {
+  role: 'assistant',
+  action: 'preview_segment',
+  content: '先看光反应。',
+  step: 0,
+};
 /** The text of the last request that begins with a label. */
 const told = (label: string, request = lesson.asked('tutor').at(-1)!) =>
   request.find(({ content }) => content.startsWith(label))?.content ?? '';
@@ -65,6 +71,7 @@ test.each([
 ])(
   '"%s" with a completed step %s after "%s" leads to step %i',
   async (correctness, completed, answer, step) => {
+    appendMessages(lesson.session().id, [PREVIEW]);
     lesson.answer('tutor', explain({ correctness, step_completed: completed }));
     await send(answer, { classmateQuestions: ['为什么？'], classmateIndices: [] });
     const { current_step_index, messages } = lesson.session();
@@ -72,6 +79,12 @@ test.each([
     expect(messages.at(-1)!.stepDone ?? false).toBe(step === 1);
   },
 );
+
+test('a question before a step begins leaves the step to be taught', async () => {
+  lesson.answer('tutor', explain({ step_completed: true }));
+  await send('刚才那一点没听懂，再讲一遍好吗？');
+  expect(lesson.session().current_step_index).toBe(0);
+});
 
 test('two turns at once lose nothing of each other', async () => {
   await Promise.all([send('先问'), send('后问')]);
@@ -126,15 +139,20 @@ test('a map that needs no change stays, and the learner is told so', async () =>
   expect((await send('整理一下')).reply!.content).toBe('导图现在的样子就合适，这次没有改动。');
 });
 
-test('a correction is heard itself, and not the old card that it mends', async () => {
-  lesson.answer('tutor', explain({ reply: '', node_proposals: [card('光反应')], playbill: ['光反应'] }));
-  const { appliedNodeChanges } = await send('继续');
-  const { nodeId } = appliedNodeChanges[0]!;
+test.each([
+  ['with new pages', {}],
+  ['without having read it', { slides: undefined, content: '放氧气' }],
+])('a correction is heard itself, and not the old card that it mends %s', async (_, change) => {
+  const { id: nodeId } = lesson.engine.node({
+    title: '光反应',
+    parent_id: lesson.rootId,
+    description: serializeDeck([{ title: '页', body: '吸氧气' }]),
+  });
   lesson.answer(
     'tutor',
     explain({
       reply: '刚才说反了，是放氧气。',
-      node_proposals: [card('', { type: 'update', node_id: nodeId })],
+      node_proposals: [card('', { type: 'update', node_id: nodeId, ...change })],
       playbill: [nodeId],
     }),
   );

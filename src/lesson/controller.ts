@@ -18,6 +18,7 @@ import {
   type TurnResult,
 } from '../shared/records/learning.ts';
 import { makeSessionCards } from './classCards.ts';
+import { turnOccasion } from './context.ts';
 import { proposeNodes } from './nodeProposer.ts';
 import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, requireOpenSession, requireSession } from './sessions.ts';
@@ -103,16 +104,8 @@ function closeClass(sessionId: number, isAttended: boolean): LearningSession | n
   return session;
 }
 
-async function decide({
-  session,
-  lesson,
-  steps,
-  stepIndex,
-  answer,
-  classmateQuestions,
-  quiz,
-  turn,
-}: Answered): Promise<Decision> {
+async function decide(answered: Answered): Promise<Decision> {
+  const { session, lesson, steps, stepIndex, answer, classmateQuestions, quiz, turn } = answered;
   const { action } = turn;
   // A learner who only passes on what others ask has said nothing that could be judged, and a quiz moves no class on.
   const isJudged = action === 'explain' && !quiz && (answer.trim() !== '' || classmateQuestions.length === 0);
@@ -122,7 +115,13 @@ async function decide({
     ...(segment ? await proposeNodes(session, segment, answer) : { proposals: turn.nodeProposals }),
     step: action === 'complete_session' ? undefined : stepIndex,
     isJudged,
-    stepDone: isJudged && turn.isCorrect && turn.stepCompleted !== false && stepIndex < steps.length,
+    // Who answers a question before the step begins may take the one that has just ended for the current one.
+    stepDone:
+      isJudged &&
+      turn.isCorrect &&
+      turn.stepCompleted !== false &&
+      stepIndex < steps.length &&
+      turnOccasion(answered) !== 'questionFirst',
   };
 }
 

@@ -1,5 +1,6 @@
 /** What of a turn is shown in the chat and read aloud: the same words, in the same order. */
 import { getNode, listOutline } from '../db/maps/mindmaps.ts';
+import type { NodeProposal } from '../maps/nodeProposals.ts';
 import { parseDeck } from '../shared/deck.ts';
 import { slideSpeechText } from '../shared/deckText.ts';
 import { log } from '../shared/log.ts';
@@ -12,12 +13,12 @@ type Spoken = Pick<SessionMessage, 'content' | 'playbill' | 'playbackSource' | '
 
 export function composeMessage(
   mindmapId: number | null,
-  { action, playbill }: Pick<TeachingTurn, 'action' | 'playbill'>,
+  { action, playbill, nodeProposals }: Pick<TeachingTurn, 'action' | 'playbill' | 'nodeProposals'>,
   reply: string,
   changes: readonly NodeChange[],
 ): Spoken {
   const played = mindmapId === null ? [] : resolvePlaybill(mindmapId, playbill, changes);
-  if (reply && isCorrection(changes, played)) return { content: reply, playbackSource: 'reply' };
+  if (reply && isCorrection(nodeProposals, played)) return { content: reply, playbackSource: 'reply' };
   if (played.length > 0) {
     const content = joined(played.map((id) => cardText(id) || summary(id)));
     if (content && reply) {
@@ -34,12 +35,12 @@ export function composeMessage(
   return { content: slides || reply, playbackSource: slides ? 'slides' : 'reply' };
 }
 
-/** The tutor says himself what he has changed. Played, his old cards would be read out from their first page. */
-function isCorrection(changes: readonly NodeChange[], played: readonly number[]): boolean {
-  const corrected = changes.flatMap(({ type, nodeId }) => (type === 'update' ? nodeId : []));
+/** The tutor says himself what he corrects. Played, his old cards would be read out from their first page. */
+function isCorrection(proposals: readonly NodeProposal[], played: readonly number[]): boolean {
+  const corrected = proposals.flatMap(({ type, nodeId = 0 }) => (type === 'update' ? nodeId : []));
   return (
     corrected.length > 0 &&
-    !changes.some(({ type }) => type === 'create') &&
+    !proposals.some(({ type }) => type === 'create') &&
     played.every((id) => corrected.includes(id))
   );
 }

@@ -115,8 +115,9 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
   const { id, mindmap_id } = session;
   const applied = applyNodeChangesWithUndo(mindmap_id, proposals, known);
   const { changes } = applied;
+  const proposed = { ...turn, nodeProposals: proposals };
   const compose = (reply: string) =>
-    composeMessage(mindmap_id, turn, renderMathAsText(reply).trim(), changes);
+    composeMessage(mindmap_id, proposed, renderMathAsText(reply).trim(), changes);
   const said = compose(decision.reply(changes));
   // On a map that is gone the cards can't be played: their words are still the lesson.
   const spoken = said.content ? said : compose(lectureOf(proposals));

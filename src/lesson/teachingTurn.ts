@@ -14,7 +14,7 @@ export interface TeachingTurn {
   stepCompleted?: boolean;
   /** Material that he asks for before he answers. */
   wanted: WantedMaterial;
-  nodeProposals: NodeProposal[];
+  nodeProposals: readonly NodeProposal[];
   /** The cards to be played, by id or title. */
   playbill: (number | string)[];
   /** Why he does it; for the log. */
