@@ -130,3 +130,13 @@ it('shows on one device what another one uploads, and deletes one document at a 
   await upload();
   await page.getByText('「notes.mobi」这个知识库已经不在了').waitFor();
 });
+
+it('keeps the key of one service from another', async () => {
+  await page.getByTitle('设置').click();
+  await page.locator('.settings-items').getByText('知识库').click();
+  await page.getByPlaceholder('已配置（留空则不修改）').waitFor();
+  await page.getByText('智谱 GLM').click();
+  await page.getByPlaceholder('填这一家的 API Key').waitFor();
+  await page.getByRole('button', { name: '保存', exact: true }).click();
+  await page.getByText('API Key 还空着，填完再保存').waitFor();
+});

@@ -10,7 +10,7 @@ const LIST = oneOf('contents|tableofcontents|目录|index|索引');
 const COVER = oneOf('cover|封面|titlepage|书名页|扉页|copyright|出版信息|版权页|版权信息');
 const PREFACE = oneOf(
   'preface|前言|acknowled(?:ge?)?ments|致谢|dedication|题献',
-  'messageto(?:students|teachers)|abouttheauthor|关于作者',
+  'messageto(?:students|teachers)|abouttheauthor|关于作者|references|bibliography|参考文献',
 );
 const INTRODUCTION = oneOf('introduction|引言');
 
