@@ -136,6 +136,13 @@ export const SERVICES: Record<string, ModelService> = {
           'Your organization must be verified to stream this model. Please go to: https://platform.openai.com/settings/organization/general and click on Verify Organization.',
           { param: 'stream', code: 'unsupported_value' },
         ),
+      // BerriAI/litellm#5803
+      ({ stream, stream_options }) =>
+        !stream &&
+        stream_options !== undefined &&
+        refusal("The 'stream_options' parameter is only allowed when 'stream' is enabled.", {
+          param: 'stream_options',
+        }),
     ],
   },
   'gpt-4o': {

@@ -22,7 +22,7 @@ const BY_WORDS: [RegExp, string][] = [
     '服务的内容审查没有放行，请换个说法，或换一个模型',
   ],
   [
-    /context|too long|token limit|number of tokens|input length|max_seq_len|max(?:imum)? length/i,
+    /context.(?:length|window|size)|too long|token limit|number of tokens|input length|max_seq_len|max(?:imum)? length/i,
     '这次的内容超过了模型一次能读的长度，请换一个能读更长内容的模型',
   ],
 ];
@@ -44,7 +44,8 @@ export function adviceOn(status: number, words: string): string | undefined {
 export function adviceOnModel(url: string, status: number, words: string): string {
   const advice = adviceOn(status, words);
   if (advice) return advice;
-  return status === 404
+  // Where there are only pages, nothing can be posted.
+  return status === 404 || status === 405
     ? `${url} 上没有这个服务或模型，请检查服务地址（Base URL，多数以 /v1 结尾）和模型 ID`
     : '模型服务没有接受请求，请检查密钥、模型 ID 和服务地址';
 }

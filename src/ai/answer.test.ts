@@ -79,6 +79,12 @@ test.each<[string, Reply, string | RegExp]>([
     /给的不是模型的回答，请检查服务地址/,
   ],
   [
+    'a relay that has waited too long',
+    { status: 500, body: { error: { message: 'context deadline exceeded' } } },
+    '服务出了问题，请稍后再试',
+  ],
+  ['a website that takes nothing', { status: 405, body: '' }, /上没有这个服务或模型/],
+  [
     'an answer without an end',
     { body: { choices: [{ message: { content: '光'.repeat(20_000_001) } }] } },
     '模型的回答没完没了，已经停止接收，请换一个模型再试',

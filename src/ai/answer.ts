@@ -64,7 +64,7 @@ export async function readAnswer(
     usage = { ...usage, ...piece.usage };
     isComplete ||= piece.whole !== undefined || ending !== '';
   }
-  if (!isFound) throw new Error(`${url} 给的不是模型的回答，请检查服务地址（Base URL）`);
+  if (!isFound) throw new Error(`${url} 给的不是模型的回答，请检查服务地址（Base URL，多数以 /v1 结尾）`);
   if (!isComplete) throw new Error(BROKEN_OFF);
   return { text: withoutSecret(text, key), ending, token_usage: form.count(usage as never) };
 }
