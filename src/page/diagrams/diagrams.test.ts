@@ -87,7 +87,7 @@ describe('the diagram cache', () => {
   });
 
   it('renders each text once, however often and early it is asked for', async () => {
-    render.mockResolvedValue({ svg: '<svg viewBox="0 0 3 4"></svg>' });
+    render.mockResolvedValue({ svg: '<svg width="3" height="4"></svg>' });
     const changed = vi.fn();
     const stop = onDiagramsChanged(changed);
     const [first, second] = await Promise.all([renderDiagram('once'), renderDiagram('once')]);

@@ -3,12 +3,15 @@
  * their labels.
  */
 import { diagramSvg } from './cache.ts';
+import { withFixedInks } from './inks.ts';
 import { type LitTerms, matchesWholeWord, textContainsAnyTerm } from './lit.ts';
 import { SHAPES, TEXTS } from './shapes.ts';
 
 const HIGHLIGHT_FILL = '#ffc93c';
 const HIGHLIGHT_STROKE = '#d99a06';
 const HIGHLIGHT_STROKE_WIDTH = 2.5;
+/** The letters on a lit ground, in the dark theme too. */
+const HIGHLIGHT_INK = '#2c2842';
 const HIGHLIGHT_TRANSITION = 'transition:fill .4s ease,stroke .4s ease';
 
 const IDENTIFIED = '[id], [data-id]';
@@ -17,16 +20,19 @@ const IDENTITY_ATTRIBUTES = ['id', 'class', 'data-id', 'data-source', 'data-targ
 /** The `style` of every touched element as the diagram was rendered. */
 const renderedStyles = new WeakMap<Element, string>();
 
-export function highlightDiagramSvg(root: Element, lit: LitTerms | null): void {
-  const identified = [...root.querySelectorAll(IDENTIFIED)].map((element) => ({
-    element,
-    targets: paintTargets(element),
-  }));
-  for (const { element, targets } of identified) [element, ...targets].forEach(restoreStyle);
-  if (!lit) return;
-  for (const { element, targets } of identified) {
-    if (isNamed(element, lit.now)) targets.forEach(paint);
+/** Gives the boxes that it lights. */
+export function highlightDiagramSvg(root: Element, lit: LitTerms | null): Element[] {
+  root.querySelectorAll(`${IDENTIFIED}, ${SHAPES}, ${TEXTS}`).forEach(restoreStyle);
+  const boxes: Element[] = [];
+  for (const element of lit ? root.querySelectorAll(IDENTIFIED) : []) {
+    if (!isNamed(element, lit!.now)) continue;
+    const targets = paintTargets(element);
+    targets.forEach(paint);
+    if (!targets.some((target) => target.matches(SHAPES) && isFilled(target))) continue;
+    for (const text of element.querySelectorAll(TEXTS)) restyle(text, [`fill:${HIGHLIGHT_INK}`]);
+    boxes.push(element);
   }
+  return boxes;
 }
 
 function paintTargets(element: Element): Element[] {
@@ -47,9 +53,12 @@ function isNamed(element: Element, phrases: readonly string[]): boolean {
   const identity = IDENTITY_ATTRIBUTES.map((name) => element.getAttribute(name) ?? '').join(' ');
   return (
     phrases.some((phrase) => matchesWholeWord(identity, phrase)) ||
-    textContainsAnyTerm(ownLabel(element), phrases)
+    // A label of several lines has lost the blanks at which it was broken.
+    textContainsAnyTerm(withoutBlanks(ownLabel(element)), phrases.map(withoutBlanks))
   );
 }
+
+const withoutBlanks = (text: string) => text.replace(/\s/g, '');
 
 /** The text of an element without the parts that have a name of their own. */
 function ownLabel(element: Element): string {
@@ -61,20 +70,22 @@ function ownLabel(element: Element): string {
 }
 
 function paint(element: Element): void {
+  if (element.matches(TEXTS)) restyle(element, [`fill:${HIGHLIGHT_STROKE}`]);
+  else if (isFilled(element)) restyle(element, [`fill:${HIGHLIGHT_FILL}`, `stroke:${HIGHLIGHT_STROKE}`]);
+  else restyle(element, [`stroke:${HIGHLIGHT_STROKE}`, `stroke-width:${HIGHLIGHT_STROKE_WIDTH}`]);
+}
+
+function restyle(element: Element, declarations: readonly string[]): void {
   const style = renderedStyles.get(element) ?? '';
-  const declarations = element.matches(TEXTS)
-    ? [`fill:${HIGHLIGHT_STROKE}`]
-    : isFilled(element, style)
-      ? [`fill:${HIGHLIGHT_FILL}`, `stroke:${HIGHLIGHT_STROKE}`]
-      : [`stroke:${HIGHLIGHT_STROKE}`, `stroke-width:${HIGHLIGHT_STROKE_WIDTH}`];
   // Colours that a diagram gives its nodes itself are marked important.
   const ending = style.includes('!important') ? ' !important;' : ';';
   const lit = declarations.map((declaration) => declaration + ending).join('');
   element.setAttribute('style', `${style};${lit}${HIGHLIGHT_TRANSITION}`.replace(/^;/, ''));
 }
 
-function isFilled(shape: Element, style: string): boolean {
+function isFilled(shape: Element): boolean {
   if (shape.matches('line, polyline')) return false;
+  const style = renderedStyles.get(shape) ?? '';
   const fill = /(?:^|;)\s*fill\s*:([^;!]*)/i.exec(style)?.[1] ?? shape.getAttribute('fill') ?? '';
   return !['none', 'transparent'].includes(fill.trim().toLowerCase());
 }
@@ -94,10 +105,10 @@ const dataUrls = new Map<string, string>();
 export function highlightedDiagramDataUrl(source: string, lit: LitTerms | null): string | null {
   const svg = diagramSvg(source);
   if (svg === null) return null;
-  const key = `${source}\0${lit?.now.join('\u0001') ?? ''}`;
+  const key = [source, lit?.now.join('\u0001'), document.documentElement.dataset.theme].join('\0');
   let url = dataUrls.get(key);
   if (url === undefined) {
-    url = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(highlightSvgText(svg, lit))}`;
+    url = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(highlightSvgText(withFixedInks(svg), lit))}`;
     dataUrls.set(key, url);
     if (dataUrls.size > MAX_DATA_URLS) dataUrls.delete(dataUrls.keys().next().value!);
   }

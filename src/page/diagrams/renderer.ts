@@ -1,7 +1,7 @@
 /** The diagram renderer, a large package that is loaded when the first diagram or check needs it. */
 import type { Mermaid } from 'mermaid';
 import { errorMessage } from '../../shared/errorMessage.ts';
-import { PAPER } from './bakeSvg.ts';
+import { PAPER, THEME_VARIABLES } from './inks.ts';
 
 type DiagramRenderer = Pick<Mermaid, 'render' | 'parse'>;
 
@@ -18,27 +18,35 @@ export function loadDiagramRenderer(): Promise<DiagramRenderer> {
     mermaid.initialize({
       startOnLoad: false,
       theme: 'neutral',
+      themeVariables: THEME_VARIABLES,
       securityLevel: 'strict',
       // The page shows a failure itself; the renderer would leave a drawing of it at the end of the page.
       suppressErrorRendering: true,
       htmlLabels: false,
-      // A diagram's own settings may not bring HTML or styles back in. The other names are the renderer's own list.
+      // A diagram's own settings may not bring HTML or styles back in, nor colours that only one of our themes can bear.
+      // The other names are the renderer's own list.
       secure: [
         ...['secure', 'securityLevel', 'startOnLoad', 'maxTextSize', 'suppressErrorRendering', 'maxEdges'],
-        ...['htmlLabels', 'themeCSS', 'fontFamily'],
+        ...['htmlLabels', 'theme', 'themeVariables', 'themeCSS', 'fontFamily'],
       ],
       themeCSS: `
         /* Some labels of mind maps are placed by their middle but drawn from their start. */
         .mindmap-node .label[transform^="translate(0,"] text { text-anchor: middle; }
         /* Else the line runs through the words on it. */
-        .edgeLabel rect { opacity: 1; fill: ${PAPER}; }`,
+        .edgeLabel rect, .edgeLabel .label rect { opacity: 1; fill: ${PAPER}; }
+        marker circle { fill: ${PAPER}; }
+        .eventWrapper { filter: none; }
+        rect.rect { fill-opacity: 0.3; }
+        .node rect, .cluster rect, rect.actor, rect.note, .labelBox, .task { rx: 8px; ry: 8px; }
+        .node :is(rect, circle, ellipse, polygon, path), .cluster rect, rect.actor { stroke-width: 1.25px; stroke-linejoin: round; }`,
       fontFamily: 'system-ui, -apple-system, "Segoe UI", sans-serif',
       flowchart: natural,
       class: natural,
       state: natural,
       er: natural,
-      gantt: natural,
+      gantt: { ...natural, useWidth: 960, fontSize: 14, sectionFontSize: 14, barHeight: 28 },
       sequence: natural,
+      journey: natural,
     });
     return mermaid;
   });

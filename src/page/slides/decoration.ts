@@ -120,12 +120,31 @@ function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit:
     return;
   }
 
-  if (state.content !== 'drawn') container.innerHTML = svg;
+  if (state.content !== 'drawn') {
+    container.innerHTML = svg;
+    container.addEventListener('scroll', () => fadeSides(container), { passive: true });
+  }
   state.content = 'drawn';
   const drawing = container.querySelector('svg');
   if (!drawing) return;
   const size = diagramSvgSize(state.code);
   drawing.style.setProperty('--drawing-width', String(size?.width ?? 0));
   drawing.style.setProperty('--drawing-height', String(size?.height || 1));
-  highlightDiagramSvg(drawing, lit);
+  drawing.querySelector('.is-lit')?.classList.remove('is-lit');
+  const [box] = highlightDiagramSvg(drawing, lit);
+  box?.classList.add('is-lit');
+  if (box) container.scrollLeft += middleOf(box) - middleOf(container);
+  fadeSides(container);
+}
+
+function middleOf(element: Element): number {
+  const { left, width } = element.getBoundingClientRect();
+  return left + width / 2;
+}
+
+/** Where a drawing is pushed sideways, the side fades at which there is more. */
+function fadeSides(container: Element): void {
+  const { scrollLeft, scrollWidth, clientWidth } = container;
+  container.classList.toggle('more-before', scrollLeft > 1);
+  container.classList.toggle('more-after', scrollLeft + clientWidth < scrollWidth - 1);
 }
