@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ChatBody } from '../../fakes/modelServices.ts';
+import { REFUSALS } from '../../fakes/refusals.ts';
 import { type Engine, startEngine } from './engine.fixture.ts';
 import { openAiForm } from './openAiForm.ts';
 import { getDriver } from './providers.ts';
@@ -33,6 +35,13 @@ test('knows the limit of OpenAI’s own service by its other name', async () => 
   await ask({ model: 'gpt-4o', messages, max_tokens: 40_960 });
   await ask({ model: 'gpt-5', messages, max_tokens: 40_960, temperature: 0.7 });
   expect(sent('max_completion_tokens')).toEqual([40_960, 16_384, 40_960, 40_960]);
+});
+
+test('asks for as much as a small balance is enough for', async () => {
+  engine.model.intercept = ({ body }) =>
+    (body as ChatBody).max_tokens! > 30_104 ? REFUSALS['openrouter-little-money'] : undefined;
+  await ask('ok');
+  expect(sent('max_tokens')).toEqual([40_960, 30_104]);
 });
 
 test.each([

@@ -26,6 +26,8 @@ const KNOWS_NO_SYSTEM = /system role|'system'|developer instruction|only user an
 
 /** Below this an answer is of no use. */
 const SHORTEST_ANSWER = 1000;
+/** One that is cut since the money has run out is paid for nothing. */
+const LONG_ANSWER = 8000;
 
 export async function onItsTerms<T>(
   service: string,
@@ -48,9 +50,10 @@ export async function onItsTerms<T>(
   }
 }
 
-/** Outages, wrong keys and missing money have other numbers. */
+/** Outages and wrong keys have other numbers; so has missing money, unless the service says what it is enough for. */
 function termsOf({ status, texts }: ServiceRefusal, sent: string): [string, number | undefined][] {
-  if (status !== 400 && status !== 422) return [];
+  const isAffordable = status === 402 && /fewer max_tokens/.test(texts);
+  if (status !== 400 && status !== 422 && !isAffordable) return [];
   const named = DISPENSABLE.filter(
     (name) => sent.includes(`"${name}":`) && new RegExp(`\\b${name}\\b`).test(texts),
   );
@@ -60,7 +63,8 @@ function termsOf({ status, texts }: ServiceRefusal, sent: string): [string, numb
   const [, field = '', limit] = new RegExp(`"(${LIMITS.join('|')})":(\\d+)`).exec(sent) ?? [];
   if (!limit || !/token|length/i.test(texts)) return [];
   const lower = lowerLimit(Number(limit), texts);
-  return lower === undefined || lower >= SHORTEST_ANSWER ? [[field, lower]] : [];
+  const shortest = isAffordable ? LONG_ANSWER : SHORTEST_ANSWER;
+  return lower === undefined || lower >= shortest ? [[field, lower]] : [];
 }
 
 /**
