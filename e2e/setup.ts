@@ -3,7 +3,7 @@ import { installChromium } from '../scripts/chromium.mjs';
 import { findBrowser } from '../src/host/shell/browserProgram.ts';
 
 /** Once before all tests that run the program. */
-export function setup(): void {
+export async function setup(): Promise<void> {
   if (!findBrowser()) installChromium();
-  buildOutdated();
+  await buildOutdated();
 }

@@ -2,5 +2,5 @@
 import { buildOutdated } from './build.mjs';
 import './install.mjs';
 
-buildOutdated();
+await buildOutdated();
 await import('../dist/host/bench.js');

@@ -13,7 +13,7 @@ const REMOVAL = { recursive: true, force: true, maxRetries: 10 };
 
 /** Builds the page and the host, each only when something has changed since its last build. */
 export function buildOutdated(names = ['page', 'host']) {
-  inTurn(() => buildEach(names));
+  return inTurn(() => buildEach(names));
 }
 
 function buildEach(names) {
@@ -34,7 +34,7 @@ function buildEach(names) {
 
 /** Beside the old build, and put in its place when complete, so that a running program always finds its files. */
 function build(name) {
-  const fresh = join(process.cwd(), 'dist', `${name}.${process.pid}`);
+  const fresh = join(process.cwd(), 'dist', `${name}.new`);
   const place = join('dist', name);
   const vite = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--emptyOutDir'];
   mkdirSync('dist', { recursive: true });

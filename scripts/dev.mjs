@@ -2,7 +2,7 @@
 import { buildOutdated } from './build.mjs';
 import './install.mjs';
 
-buildOutdated(['host']);
+await buildOutdated(['host']);
 const { createServer } = await import('vite');
 const server = await createServer({ configFile: 'vite.page.config.ts' });
 await server.listen();

@@ -2,5 +2,5 @@
 import { buildOutdated } from './build.mjs';
 import './install.mjs';
 
-buildOutdated(['host']);
+await buildOutdated(['host']);
 await import('../dist/host/fakes.js');

@@ -1,16 +1,26 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 const LOCK = 'dist/preparing';
+/** After a power failure, some other program may have the number of the one that held the lock. */
+const LONGEST_HOLD_MS = 15 * 60 * 1000;
 
 /** Commands that are started at the same moment, such as `npm start` and `npm run fakes`, prepare the program in turn. */
-export function inTurn(prepare) {
+export async function inTurn(prepare) {
   mkdirSync('dist', { recursive: true });
-  const clock = new Int32Array(new SharedArrayBuffer(4));
-  while (!takeLock()) Atomics.wait(clock, 0, 0, 200);
+  if (!takeLock()) {
+    console.log('Another command is preparing the program; waiting for it …');
+    while (!takeLock()) await sleep(200);
+  }
+  process.on('exit', release);
   try {
-    return prepare();
+    return await prepare();
+  } catch (error) {
+    console.error(`\n${error.message}`);
+    process.exit(1);
   } finally {
-    rmSync(LOCK, { force: true });
+    process.off('exit', release);
+    release();
   }
 }
 
@@ -20,16 +30,21 @@ function takeLock() {
     return true;
   } catch (error) {
     if (error.code !== 'EEXIST') throw error;
-    if (!isHeld()) rmSync(LOCK, { force: true });
-    return false;
+    if (isHeld()) return false;
+    release();
+    return takeLock();
   }
+}
+
+function release() {
+  rmSync(LOCK, { force: true });
 }
 
 /** Whoever holds it may have been killed. */
 function isHeld() {
   try {
     process.kill(Number(readFileSync(LOCK, 'utf8')), 0);
-    return true;
+    return Date.now() - statSync(LOCK).mtimeMs < LONGEST_HOLD_MS;
   } catch (error) {
     return error.code === 'EPERM';
   }
