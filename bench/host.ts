@@ -1,7 +1,7 @@
 /** What a browser of the network feels: the way of a call through the running host, and what a large upload costs it. */
 import { type RunningHost, startHost } from '../e2e/host.ts';
 import { startSpeechServices } from '../fakes/speech.ts';
-import { residentMemory } from './measure.ts';
+import { residentMemory, show, showOther } from './measure.ts';
 
 const CALLS = 1000;
 const UPLOAD_MB = 500;
@@ -13,15 +13,15 @@ export async function benchHost(): Promise<void> {
   try {
     console.log('Host');
     const trip = await roundTrip(() => host.invoke('db:listMindmaps'));
-    console.log(`  a call over HTTP and back: ${trip.toFixed(2)} ms`);
+    show('a call over HTTP and back', trip);
     await host.invoke('tts:setConfig', { provider: 'dashscope', dashscope: { api_key: 'key' } });
     const sentence = await roundTrip(() => host.invoke('tts:audioSrc', '光在水里走得慢一些。'.repeat(4)));
-    console.log(`  a sentence that was spoken before: ${sentence.toFixed(2)} ms`);
+    show('a sentence that was spoken before', sentence);
     if (process.platform !== 'linux') return;
     const idle = residentMemory(host.pid);
     const peak = await uploadPeak(host);
-    console.log(`  memory while idle: ${idle.toFixed(0)} MB`);
-    console.log(`  at the peak of an upload of ${UPLOAD_MB} MB: ${(peak - idle).toFixed(0)} MB more`);
+    showOther('memory while idle', `${idle.toFixed(0)} MB`);
+    showOther(`more while ${UPLOAD_MB} MB are uploaded`, `${(peak - idle).toFixed(0)} MB`);
   } finally {
     await host.stop();
     await speech.close();

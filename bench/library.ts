@@ -1,12 +1,15 @@
-/** A search in a large knowledge base: how long it takes, how long other calls wait meanwhile, and its memory. */
+/** Questions to a large knowledge base: one, many at once, and while it gets another book. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type RunningHost, startHost } from '../e2e/host.ts';
 import { startModelProvider } from '../fakes/modelProvider.ts';
 import { closeDatabase, getDatabase, useDatabaseFolder } from '../src/db/index.ts';
+import { matchFullText } from '../src/db/knowledge/search.ts';
 import { normalizeVector, vectorToBlob } from '../src/db/vectors.ts';
-import { residentMemory } from './measure.ts';
+import { buildKeywordQuery } from '../src/kb/search/keywordQuery.ts';
+import { show } from './measure.ts';
+import { watchCalls } from './watchCalls.ts';
 
 const DIMENSIONS = 1024;
 const PASSAGES_OF_A_BOOK = 250;
@@ -14,22 +17,43 @@ const MODEL = 'bench';
 
 /** Two words of two characters that nothing contains: every passage is read for them. */
 const RARE_WORDS = '龘龖 爩麤';
+const AT_ONCE = 10;
 
 export async function benchLibrary(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
   const service = await startModelProvider();
   try {
     useDatabaseFolder(folder);
-    const question = fill([100_000, 20_000]);
+    const words = fill([100_000, 20_000]);
+    const questions = Array.from({ length: AT_ONCE }, () => words(6));
+    const bare = matchWords(questions) / AT_ONCE;
     closeDatabase();
     const host = await startHost({ dataFolder: folder });
     try {
       const config = { baseUrl: `${service.url}/v1`, apiKey: '', model: MODEL };
       await host.invoke('kb:saveEmbeddingConfig', config);
-      console.log('Search in a knowledge base of 100,000 passages');
-      await report(host, 1, 'a question', question, 700);
-      await report(host, 1, 'with two rare words of two characters', `${question} ${RARE_WORDS}`, 1400);
-      await report(host, 2, 'a question to 20,000 passages', question, 60);
+      console.log('Knowledge base of 100000 passages, beside a bare search of the words by SQLite');
+      const ask = (query: string, kb_id = 1) => host.invoke('kb:query', { kb_id, query });
+      /** Without the time of the service; the first search of a base finds out what it holds. */
+      const ownTime = async (query: string, kbId?: number) => {
+        await ask(query, kbId);
+        const { ms } = (await ask(query, kbId)).stats;
+        return ms.total - ms.embed;
+      };
+      show('a question', await ownTime(questions[0]!), { bare, limit: 12 });
+      const others = watchCalls(host);
+      await ask(questions[0]!);
+      show('  while other calls wait for', await others.end(), { limit: 50 });
+      const start = performance.now();
+      await Promise.all(questions.map((each) => ask(each)));
+      show(`${AT_ONCE} questions at once`, performance.now() - start, { bare: AT_ONCE * bare, limit: 12 });
+      const book = Array.from({ length: PASSAGES_OF_A_BOOK }, () => words(200)).join('\n\n');
+      const slowest = await slowestWhileAdding(host, book, () => ask(words(6)));
+      show('a question while a book is added', slowest, { bare, limit: 30 });
+      show('two rare words of two characters', await ownTime(`${questions[0]} ${RARE_WORDS}`), {
+        limit: 1400,
+      });
+      show('a question to 20000 passages', await ownTime(questions[0]!, 2), { limit: 60 });
     } finally {
       await host.stop();
     }
@@ -39,33 +63,38 @@ export async function benchLibrary(): Promise<void> {
   }
 }
 
-/** The second search of each kind counts: the first one finds out what the base holds. */
-async function report(host: RunningHost, kbId: number, name: string, query: string, limit: number) {
-  await host.invoke('kb:query', { kb_id: kbId, query });
-  const idle = residentMemory(host.pid);
-  let [longestWait, peak, isSearching] = [0, idle, true];
-  const others = (async () => {
-    while (isSearching) {
-      const start = performance.now();
-      await host.invoke('kb:list');
-      longestWait = Math.max(longestWait, performance.now() - start);
-      peak = Math.max(peak, residentMemory(host.pid));
-      await new Promise((resolve) => setTimeout(resolve, 10));
-    }
-  })();
-  const { stats } = await host.invoke('kb:query', { kb_id: kbId, query });
-  isSearching = false;
-  await others;
-  const time = stats.ms.total - stats.ms.embed;
-  const verdict = time > limit ? `  over the limit of ${limit} ms` : '';
-  console.log(`  ${name.padEnd(44)}${String(time).padStart(8)} ms${verdict}`);
-  console.log(
-    `    other calls wait ${longestWait.toFixed(0)} ms at most; ${(peak - idle).toFixed(0)} MB more`,
-  );
+/** SQLite alone, in the same file. */
+function matchWords(questions: string[]): number {
+  const start = performance.now();
+  for (const question of questions) matchFullText(getDatabase(), 1, buildKeywordQuery(question).match, 50);
+  return performance.now() - start;
 }
 
-/** A base for each number of passages; answers a question that they have words for. */
-function fill(sizes: number[]): string {
+async function slowestWhileAdding(
+  host: RunningHost,
+  book: string,
+  ask: () => Promise<unknown>,
+): Promise<number> {
+  const headers = { 'x-file-name': 'book.txt' };
+  const upload = await fetch(`${host.url}/api/files`, { method: 'POST', headers, body: book });
+  let slowest = 0;
+  let isRead = false;
+  const reading = host.invoke('kb:uploadDocument', { kb_id: 1, ...(await upload.json()) }).then(() => {
+    isRead = true;
+  });
+  const hasVectors = async () =>
+    (await host.invoke('kb:listDocuments', 1)).every(({ status }) => status === 'ready');
+  while (!isRead || !(await hasVectors())) {
+    const start = performance.now();
+    await ask();
+    slowest = Math.max(slowest, performance.now() - start);
+  }
+  await reading;
+  return slowest;
+}
+
+/** A base for each number of passages; gives the way to speak their language. */
+function fill(sizes: number[]): (count: number) => string {
   const database = getDatabase();
   const random = randomNumbers();
   const word = wordsOfALanguage(random);
@@ -98,7 +127,7 @@ function fill(sizes: number[]): string {
       }
     }
   })();
-  return Array.from({ length: 6 }, word).join('');
+  return (count) => Array.from({ length: count }, word).join('');
 }
 
 /** The same ones in every run. */

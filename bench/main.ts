@@ -2,14 +2,17 @@ import { benchAi } from './ai.ts';
 import { benchCanvas } from './canvas.ts';
 import { benchDeck } from './deck.ts';
 import { benchHost } from './host.ts';
+import { benchLesson } from './lesson.ts';
 import { benchLibrary } from './library.ts';
 import { benchOpening } from './opening.ts';
 import { benchPractice } from './practice.ts';
 import { benchStorage } from './storage.ts';
 
+console.log('How long things take, and beside it how many times longer than the least that they can cost');
 await benchStorage();
 benchDeck();
 await benchAi();
+await benchLesson();
 await benchPractice();
 await benchHost();
 await benchLibrary();

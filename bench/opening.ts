@@ -13,6 +13,8 @@ import { importMindmaps } from '../src/db/maps/newMaps.ts';
 import { drawBareCards } from './canvas/bareCanvas.ts';
 import { generateMap } from './canvas/generatedMap.ts';
 import { openLine, SLOW_4G } from './line.ts';
+import { show, showOther } from './measure.ts';
+import { watchCalls } from './watchCalls.ts';
 
 const LARGE = 5_000;
 const SMALL = 500;
@@ -74,22 +76,16 @@ async function benchLargeMap(host: RunningHost, browser: Browser): Promise<void>
   await quiet(line.received);
   const longestCall = await otherCalls.end();
 
-  console.log(`A map of ${LARGE} cards with decks, ${bare.toFixed(0)} ms to draw on a bare canvas`);
-  console.log(
-    `  click in the list → picture: ${opened.toFixed(0)} ms, ${(opened / bare).toFixed(1)} × the bare canvas${opened / bare > LIMIT ? ' (TOO SLOW)' : ''}`,
-  );
-  console.log(`  longest that another call waits meanwhile: ${longestCall.toFixed(0)} ms`);
-  console.log(`  over the line until the picture: ${(untilPicture / MB).toFixed(1)} MB`);
-  console.log(
-    `  longest that the page stands still while the rest comes: ${(await longestStill(page)).toFixed(0)} ms`,
-  );
+  console.log(`A map of ${LARGE} cards with decks, beside the same cards on a bare canvas`);
+  show('click in the list → picture', opened, { bare, limit: LIMIT });
+  show('  while other calls wait for', longestCall);
+  showOther('  over the line until then', `${(untilPicture / MB).toFixed(1)} MB`);
+  show('the page stands still while the rest comes', await longestStill(page));
 
   const away = line.received();
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await quiet(line.received);
-  console.log(
-    `  coming back to it: ${line.received() - away} bytes, the page stands still for ${(await longestStill(page)).toFixed(0)} ms`,
-  );
+  showOther('over the line when one comes back to it', `${line.received() - away} bytes`);
   await page.context().close();
   await line.close();
 }
@@ -101,8 +97,8 @@ async function benchPhone(host: RunningHost, browser: Browser): Promise<void> {
   const listed = performance.now() - start;
   const opened = await clickToPicture(page, titleOf(SMALL));
   console.log('A phone on slow 4G');
-  console.log(`  address → list of maps: ${(listed / 1000).toFixed(1)} s`);
-  console.log(`  click → picture of a map of ${SMALL} cards: ${(opened / 1000).toFixed(1)} s`);
+  show('address → list of maps', listed);
+  show(`click → picture of a map of ${SMALL} cards`, opened);
   await page.context().close();
   await line.close();
 }
@@ -189,24 +185,4 @@ async function quiet(received: () => number): Promise<void> {
     before = received();
     await new Promise((resolve) => setTimeout(resolve, 1000));
   }
-}
-
-/** Another device that asks one thing after the other. */
-function watchCalls({ invoke }: RunningHost) {
-  let longest = 0;
-  let watching = true;
-  const done = (async () => {
-    while (watching) {
-      const start = performance.now();
-      await invoke('db:getMindmap', 1);
-      longest = Math.max(longest, performance.now() - start);
-    }
-  })();
-  return {
-    async end(): Promise<number> {
-      watching = false;
-      await done;
-      return longest;
-    },
-  };
 }

@@ -1,5 +1,4 @@
 /** What someone who has learned for years asks about himself: his maps, his next exam, the days to come. */
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import { nodeStats, stats } from '../src/cards/due.ts';
 import { cardRetrievability } from '../src/cards/fsrs.ts';
 import { grade } from '../src/cards/grade.ts';
@@ -12,7 +11,7 @@ import { overview } from '../src/practice/goals/overview.ts';
 import { list, summaries } from '../src/practice/insight/insight.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { insertMany } from './insertMany.ts';
-import { measure, measureRatio, printTime } from './measure.ts';
+import { measure, measureBeside, measureWait, show } from './measure.ts';
 
 const MAPS = 60;
 const NODES = 30_000;
@@ -26,10 +25,12 @@ export async function benchPractice(): Promise<void> {
   await onEmptyDatabase(async () => {
     fill();
     closeDatabase();
-    console.log(`Practice: ${CARDS} cards on ${NODES} nodes with decks of ${DECK_KB} KB`);
+    console.log(`Practice: ${CARDS} cards on ${NODES} nodes, beside bare SQLite`);
     await summaries();
     measureReview();
-    await measureSummaries();
+    const { time, wait } = await measureWait(summaries);
+    show('summaries of all maps', time, { limit: 400 });
+    show('  while other calls wait for', wait, { limit: 50 });
     measure('exams of all maps', listMaps, 400);
     measure(`the points of a map of ${NODES / MAPS} nodes`, () => list(MAPS / 2), 50);
     measure(`the plan of ${GOALS} goals, up to a year ahead`, () => overview(), 100);
@@ -44,30 +45,10 @@ function measureReview(): void {
   measure(`a round of ${ROUND} due cards`, () => listDue(ROUND), 50);
   measure('the newest 2000 cards', () => listCards({}), 50);
   measure('a grade, safe on the disk', () => grade(first!.id, 3), 20);
-  // The title bar and every open map ask after each grade.
-  stats();
-  measure('what is due, now and in a week', () => stats(), 20);
   const cards = getDatabase().prepare(`SELECT COUNT(*) FROM flashcards f WHERE ${ACTIVE_CARD_SQL}`);
-  measureRatio('  beside a bare count of the cards', stats, () => cards.get(), 2);
+  // The title bar and every open map ask after each grade.
+  measureBeside('what is due, now and in a week', stats, () => cards.get(), 2);
   measure(`the cards of a map of ${NODES / MAPS} nodes`, () => nodeStats(MAPS / 2), 10);
-}
-
-/** The host answers other calls meanwhile. */
-async function measureSummaries(): Promise<void> {
-  let isDone = false;
-  let longestWait = 0;
-  const start = performance.now();
-  const work = summaries().finally(() => {
-    isDone = true;
-  });
-  while (!isDone) {
-    const asked = performance.now();
-    await nextTurn();
-    longestWait = Math.max(longestWait, performance.now() - asked);
-  }
-  await work;
-  printTime('summaries of all maps', performance.now() - start, 400);
-  printTime('  how long another call waits meanwhile', longestWait, 50);
 }
 
 function fill(): void {

@@ -1,11 +1,12 @@
 /** The paths of the database that people wait for, on a file as large as years of learning make it. */
 import { closeDatabase, getDatabase } from '../src/db/index.ts';
 import { refreshAllKbCounts } from '../src/db/knowledge/bases.ts';
+import { listPassages, storeVectors } from '../src/db/knowledge/passages.ts';
 import { deleteBranches, editNode } from '../src/db/maps/edits.ts';
 import { listNodes } from '../src/db/maps/mindmaps.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { insertMany } from './insertMany.ts';
-import { measure } from './measure.ts';
+import { measure, measureWait, show } from './measure.ts';
 
 const MAPS = 60;
 const NODES_OF_A_MAP = 500;
@@ -13,18 +14,37 @@ const LIBRARIES = 20;
 const DOCUMENTS = 400;
 const CHUNKS = 100_000;
 const CARDS = 5_000;
+/** With 10 MB of text. */
+const DOCUMENTS_OF_A_BOOK = 24;
+const DIMENSIONS = 1024;
 
 export async function benchStorage(): Promise<void> {
-  await onEmptyDatabase(() => {
+  await onEmptyDatabase(async () => {
     fill();
     closeDatabase();
-    console.log(`Storage: ${MAPS * NODES_OF_A_MAP} nodes, ${CHUNKS} chunks, ${CARDS} cards`);
+    console.log(`Storage: ${MAPS * NODES_OF_A_MAP} nodes, ${CHUNKS} passages, beside bare SQLite`);
     measure('second opening', getDatabase, 300);
     measure('recount of all knowledge bases', refreshAllKbCounts, 50);
     measure(`nodes of a map of ${NODES_OF_A_MAP}`, () => listNodes(MAPS / 2), 50);
     measure('an edit of one card, safe on the disk', () => editNode({ id: 1, title: '折射' }), 20);
     measure(`deleting a subtree of ${NODES_OF_A_MAP}`, () => deleteBranches(1, [1]), 50);
+    await measureVectors();
   });
+}
+
+async function measureVectors(): Promise<void> {
+  const passages = Array.from({ length: DOCUMENTS_OF_A_BOOK }, (_, i) => listPassages(i + 1)).flat();
+  const vectors = passages.map(() => new Float32Array(DIMENSIONS));
+  const { time, wait } = await measureWait(() => storeVectors(passages, vectors, 'm'));
+  getDatabase().exec('DELETE FROM chunk_embeddings');
+  const start = performance.now();
+  getDatabase().exec(
+    `INSERT INTO chunk_embeddings (chunk_id, embedding, dim, model, created_at)
+     SELECT id, zeroblob(${DIMENSIONS * 4}), ${DIMENSIONS}, 'm', 1 FROM document_chunks
+     WHERE doc_id <= ${DOCUMENTS_OF_A_BOOK}`,
+  );
+  show('the vectors of a book of 10 MB', time, { bare: performance.now() - start, limit: 5 });
+  show('  while other calls wait for', wait, { limit: 60 });
 }
 
 function fill(): void {
