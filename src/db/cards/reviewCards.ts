@@ -69,15 +69,17 @@ interface ListFilter {
   courseId?: number | null;
   nodeId?: number | null;
   keyword?: string | null;
+  collected?: boolean | null;
 }
 
 /** The newest cards, also those out of review. In the keyword, % and _ stand for any characters. */
-export function listCards({ courseId, nodeId, keyword }: ListFilter): ReviewCard[] {
+export function listCards({ courseId, nodeId, keyword, collected }: ListFilter): ReviewCard[] {
   const words = keyword?.trim();
   const conditions = [
     courseId && 'course_id = @courseId',
     nodeId && 'node_id = @nodeId',
     words && HAS_WORDS,
+    typeof collected === 'boolean' && `COALESCE(collected, 0) ${collected ? '<>' : '='} 0`,
   ].filter(Boolean);
   // Chosen first: a sort of whole records would carry every text along.
   return readCards(

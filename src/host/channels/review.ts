@@ -21,7 +21,12 @@ export const reviewHandlers: ChannelGroup<'review'> = {
     }),
   'review:nodeStats': (mindmapId) => nodeStats(requireMindmapId(mindmapId)),
   'review:listAll': (filter) =>
-    listCards({ courseId: filter?.course_id, nodeId: filter?.node_id, keyword: filter?.keyword }),
+    listCards({
+      courseId: filter?.course_id,
+      nodeId: filter?.node_id,
+      keyword: filter?.keyword,
+      collected: filter?.collected,
+    }),
   'review:delete': (cardIds) => ({ deleted: removeCards(cardIds) }),
   'review:setImportance': (cardIds, importance) => ({ changed: changeImportance(cardIds, importance) }),
   'review:setCollected': (cardIds, collected) => ({ changed: collectCards(cardIds, collected === true) }),

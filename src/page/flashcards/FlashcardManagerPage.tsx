@@ -69,7 +69,7 @@ function Summary(props: { of: ManagedCards }) {
       <Show when={cards()} fallback="加载闪卡中…">
         {isCut() ? '最新' : '共'} {cards()!.length} 张闪卡，当前列出 {listed().length} 张 ·
         勾选后可批量收藏或删除
-        <Show when={uncollected() > 0}> · 未收藏 {uncollected()} 张</Show>
+        <Show when={!isCut() && uncollected() > 0}> · 未收藏 {uncollected()} 张</Show>
       </Show>
     </p>
   );

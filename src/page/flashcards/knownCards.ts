@@ -1,24 +1,30 @@
-/** The flashcards that the page has: the newest ones, and of the older ones those that a search has brought. */
+/** The flashcards that the page has: the newest ones, and of the older ones those that were looked for. */
 import { createEffect, createMemo, createSignal, onCleanup } from 'solid-js';
 import { MOST_LISTED_CARDS, type ReviewCard } from '../../shared/records/flashcard.ts';
 import { createHostData } from '../ui/hostData.ts';
+import type { CardFilter } from './cardFilter.ts';
 
 /** Until somebody who types has most probably written his word. */
 const TYPING_MS = 250;
 
 const say = () => '加载闪卡列表失败，请点击刷新重试';
 
-export function createKnownCards(searchText: () => string) {
+export function createKnownCards(filter: () => CardFilter) {
   const newest = createHostData('flashcards', () => desktopAPI.review.listAll(), { say });
   const isCut = () => newest()?.length === MOST_LISTED_CARDS;
-  const keyword = createMemo(() => (isCut() ? searchText().trim() : ''));
-  const [asked, setAsked] = createSignal('');
+  /** What the newest cards alone can't tell. */
+  const wanted = createMemo(() => {
+    const { text, collection } = filter();
+    if (!isCut() || (text.trim() === '' && collection === 'all')) return null;
+    return { keyword: text, collected: collection === 'all' ? null : collection === 'collected' };
+  });
+  const [asked, setAsked] = createSignal(wanted());
   createEffect(() => {
-    const timer = setTimeout(setAsked, TYPING_MS, keyword());
+    const timer = setTimeout(setAsked, TYPING_MS, wanted());
     onCleanup(() => clearTimeout(timer));
   });
-  const found = createHostData('older flashcards', (keyword) => desktopAPI.review.listAll({ keyword }), {
-    of: () => asked() || null,
+  const found = createHostData('older flashcards', (asked) => desktopAPI.review.listAll(asked), {
+    of: asked,
     say,
   });
 
@@ -26,7 +32,7 @@ export function createKnownCards(searchText: () => string) {
     newest,
     /** There are older cards, which only a search brings. */
     isCut,
-    isSearching: () => keyword() !== asked() || found.loading,
+    isSearching: () => wanted() !== asked() || found.loading,
     byId: createMemo(() => new Map([...(newest() ?? []), ...(found() ?? [])].map((card) => [card.id, card]))),
     error: () => newest.error || found.error,
     /** What the cards have in common from now on; null when they are gone. */

@@ -97,12 +97,13 @@ it('searches also among the cards that are too old for the list', async () => {
     INSERT INTO flashcards (front, back, created_at) SELECT i, '因为', ${Date.now()} FROM n`);
   await all.reload();
   expect([all.isCut(), all.listed().length, all.byId().has(2)]).toEqual([true, 2000, false]);
-  for (const [text, ids] of [
-    [' 光反应', [2]],
-    ['bio', [2]],
-    ['没有', []],
+  for (const [filter, ids] of [
+    [{ text: ' 光反应' }, [2]],
+    [{ text: 'bio' }, [2]],
+    [{ text: '没有' }, []],
+    [{ text: '', collection: 'collected' }, [2]],
   ] as const) {
-    all.narrow({ text });
+    all.narrow(filter);
     expect(all.isSearching()).toBe(true);
     await eventually(() => expect(all.isSearching()).toBe(false));
     expect(all.listed()).toEqual(ids);

@@ -25,7 +25,7 @@ function toggled(ids: ReadonlySet<number>, id: number): Set<number> {
 
 export function createManagedCards() {
   const [filter, setFilter] = createSignal<CardFilter>({ text: '', course: 'all', collection: 'all' });
-  const known = createKnownCards(() => filter().text);
+  const known = createKnownCards(filter);
   const [selected, setSelected] = createSignal<ReadonlySet<number>>(new Set());
   const [expanded, setExpanded] = createSignal<ReadonlySet<number>>(new Set());
   /** How many cards the question about their deletion names; 0 while it isn't asked. */

@@ -37,6 +37,7 @@ export interface ReviewChannels {
     course_id?: number | null;
     node_id?: number | null;
     keyword?: string | null;
+    collected?: boolean | null;
   }) => ReviewCard[];
   /** With all that was asked about the cards. */
   'review:delete': (cardIds: number[]) => { deleted: number };
