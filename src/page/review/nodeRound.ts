@@ -3,11 +3,13 @@ import { createSignal } from 'solid-js';
 import { coveredTitle } from '../../shared/recallUnits.ts';
 import type { RecallDueItem, RecallGrade } from '../../shared/records/recall.ts';
 import { createHostData } from '../ui/hostData.ts';
+import { usePoll } from '../ui/poll.ts';
 import { createRound } from './round.ts';
 
 export function createNodeRound() {
   const [grades, setGrades] = createSignal<ReadonlyMap<number, RecallGrade>>(new Map());
   const stats = createHostData('recall statistics', () => desktopAPI.recall.stats());
+  usePoll(60_000, stats.reload);
   const round = createRound<RecallDueItem>({
     read: () => {
       void stats.reload();

@@ -20,7 +20,7 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
 
   onCleanup(
     desktopAPI.onMindmapNodesChanged(({ mindmap_id, change }) => {
-      if (change && mindmap_id === shownMapId()) void scope.follow(change);
+      if (mindmap_id === shownMapId()) void (change ? scope.follow(change) : reload());
     }),
   );
 
@@ -31,6 +31,9 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
     setError(isThere ? '加载思维导图失败' : '思维导图不存在或已被删除');
     return false;
   }
+
+  /** Takes in what has changed on the map. */
+  const reload = () => scope.load(undefined, { preserveUndo: true, keepViewport: true });
 
   function openCard(key: string): void {
     // What is recalled stays covered, and hides everything below it.
@@ -76,8 +79,7 @@ export function createReviewMap(scope: WorkspaceScope, engine: Accessor<CanvasEn
         return isNewest() ? focusNode(nodeId, bring) : null;
       });
     },
-    /** Takes in what has changed on the map. */
-    reload: () => scope.load(undefined, { preserveUndo: true, keepViewport: true }),
+    reload,
   };
 }
 
