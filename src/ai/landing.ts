@@ -3,8 +3,10 @@ import { editNode, insertBelow } from '../db/maps/edits.ts';
 import { findRootId, getNode } from '../db/maps/mindmaps.ts';
 import { createMapOfTree } from '../db/maps/newMaps.ts';
 import { readSetting } from '../db/settings.ts';
+import { parseDeck, serializeDeck } from '../shared/deck.ts';
 import { log } from '../shared/log.ts';
 import { asText, isRecord, trimmedText } from '../shared/looseValues.ts';
+import type { NodeTexts } from '../shared/records/learning.ts';
 import type { MapChange } from '../shared/records/mapChange.ts';
 import type { Mindmap, MindmapNode, TreeItem } from '../shared/records/mindmap.ts';
 import type { Task, TaskRequest } from '../shared/records/task.ts';
@@ -23,9 +25,11 @@ interface RagSource {
   chunk_content: string;
 }
 
+/** `read` is the task's node as the model has seen it. */
 export function landResult(
   { task_type, input_params, mindmap_id, node_id }: Task,
   result: EditorResult,
+  read: MindmapNode | null,
 ): Landing {
   switch (task_type) {
     case 'generate':
@@ -35,9 +39,9 @@ export function landResult(
     case 'source_map':
       return hangBelow(mindmap_id && findRootId(mindmap_id), treeItems(result.nodes));
     case 'correct':
-      return writeTexts(node_id, result, ['title', 'content', 'description']);
+      return writeTexts(read, result, ['title', 'content', 'description']);
     default:
-      return writeTexts(node_id, result, ['title', 'description']);
+      return writeTexts(read, result, ['title', 'description']);
   }
 }
 
@@ -47,16 +51,18 @@ function hangBelow(parentId: number | null, items: TreeItem[]): Landing {
 }
 
 /** Writes the texts that the result has and the card doesn't yet. */
-function writeTexts(
-  nodeId: number | null,
-  result: EditorResult,
-  fields: ('title' | 'content' | 'description')[],
-): Landing {
-  const node = requireNode(nodeId);
+function writeTexts(read: MindmapNode | null, result: EditorResult, fields: (keyof NodeTexts)[]): Landing {
+  const node = requireNode(read?.id ?? null);
   const texts = fields
-    .map((field) => [field, trimmedText(result[field])] as const)
+    .map((field) => [field, beside(field, node, read!, trimmedText(result[field]))] as const)
     .filter(([field, text]) => text !== '' && text !== node[field]);
   return texts.length > 0 ? { change: editNode({ id: node.id, ...Object.fromEntries(texts) }) } : {};
+}
+
+/** What somebody has written while the model thought stays, and new pages follow it. */
+function beside(field: keyof NodeTexts, node: MindmapNode, read: MindmapNode, text: string): string {
+  if (node[field] === read[field]) return text;
+  return field === 'description' ? serializeDeck([...parseDeck(node.description), ...parseDeck(text)]) : '';
 }
 
 /** The model may have thought for minutes, while people went on with the map. */

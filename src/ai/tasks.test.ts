@@ -91,6 +91,19 @@ test('the first answer to a question gives its card a title, unless somebody has
   expect(getNode(question.id)!.title).toBe('大 O');
 });
 
+test('what somebody has written while the model thought stays, and the new pages follow it', async () => {
+  const page = (title: string) => ({ title, steps: [{ say: `讲${title}。` }] });
+  const node = engine.node({ title: '旧', content: '旧', description: deck(page('一')) });
+  engine.model.answer = () => {
+    updateNode({ id: node.id, title: '手写', description: deck(page('一'), page('手写')) });
+    return { title: '改', content: '改', slides: [page('改')] };
+  };
+  await run('ok', { task_type: 'correct', node_id: node.id });
+  const { title, content, description } = getNode(node.id)!;
+  const pages = parseDeck(description).map((slide) => slide.title);
+  expect([title, content, ...pages]).toEqual(['手写', '改', '一', '手写', '改']);
+});
+
 const LECTURE = deck({ title: '旧讲稿', body: '原来的内容' });
 
 test.each([

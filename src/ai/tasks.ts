@@ -13,6 +13,7 @@ import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from '.
 import { nowUnixSeconds } from '../db/time.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
+import type { StoredNode } from '../shared/records/mapChange.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import type { EditorTaskType, Task, TaskRequest, TaskType } from '../shared/records/task.ts';
 import { callEditorModel } from './editorCall.ts';
@@ -50,9 +51,10 @@ export async function startTask(id: number, provider: AiProvider): Promise<void>
   updateTask(id, { status: 'running', progress: 0 });
   const controller = new AbortController();
   abortControllers.set(id, controller);
-  const work = () => runEditorTask(task, provider, controller.signal);
+  const node = task.node_id === null ? null : getStoredNode(task.node_id);
+  const work = () => runEditorTask(task, node, provider, controller.signal);
   try {
-    await runToEnd(id, controller.signal, work, (result) => landResult(task, result));
+    await runToEnd(id, controller.signal, work, (result) => landResult(task, result, node));
   } catch {
     // Told already.
   } finally {
@@ -139,11 +141,15 @@ async function runToEnd<T>(
 
 const stored = (result: unknown) => (result === undefined ? {} : { result: JSON.stringify(result) });
 
-async function runEditorTask(task: Task, provider: AiProvider, signal: AbortSignal): Promise<EditorResult> {
+async function runEditorTask(
+  task: Task,
+  node: StoredNode | null,
+  provider: AiProvider,
+  signal: AbortSignal,
+): Promise<EditorResult> {
   const taskType = task.task_type as EditorTaskType;
   const input = JSON.parse(task.input_params) as Partial<TaskRequest>;
   const typed = input.prompt ?? '';
-  const node = task.node_id === null ? null : getStoredNode(task.node_id);
   const withAncestors = taskType === 'enrich' || taskType === 'correct';
   broadcast('task:progress', { id: task.id, progress: 10 });
   const answer = await callEditorModel(
@@ -162,15 +168,13 @@ async function runEditorTask(task: Task, provider: AiProvider, signal: AbortSign
     task.id,
   );
   failIfStopped(signal);
-  const latest = node && getStoredNode(node.id);
-  const storedDeck = latest?.description ?? '';
+  const storedDeck = (node && getStoredNode(node.id)?.description) ?? '';
   const result = await finishEditorAnswer(taskType, answer, storedDeck, { provider, taskId: task.id });
   // Checks and repairs of diagrams can take minutes.
   failIfStopped(signal);
-  if (taskType !== 'enrich') return result;
-  // The first answer names a question by what it is about, unless somebody has given it a name meanwhile.
-  const isNamed = node?.from_question !== 1 || storedDeck !== '' || latest?.title !== node.title;
-  return isNamed ? { ...result, title: undefined } : result;
+  // A new lecture leaves the title alone. The first answer to a question names it by what it is about.
+  const keepsTitle = taskType === 'enrich' && (node?.from_question !== 1 || storedDeck !== '');
+  return keepsTitle ? { ...result, title: undefined } : result;
 }
 
 function failIfStopped(signal: AbortSignal): void {
