@@ -47,6 +47,7 @@ it('adds pages to a card behind those that it has', async () => {
     reply: '补了一页。',
     node_proposals: [
       { type: 'update', node_id: node.id, description: '补充：水是电子的来源。' },
+      { type: 'update', node_id: node.id, slides: [{ body: '整页重写' }] },
       { type: 'move', node_id: root.id, parent_id: node.id },
     ],
   });
@@ -57,14 +58,14 @@ it('adds pages to a card behind those that it has', async () => {
       {
         mindmap_title: '光合作用',
         reply: '补了一页。',
-        counts: { create: 0, update: 1, move: 0 },
+        counts: { create: 0, update: 2, move: 0 },
         changes: [{ node_id: node.id, type: 'update', title: '光反应' }],
       },
     ],
   });
   const after = parseDeck(getNode(node.id)!.description);
   expect(after.slice(0, 3)).toEqual(before);
-  expect(after.slice(3)).toMatchObject([{ body: '补充：水是电子的来源。' }]);
+  expect(after.slice(3)).toMatchObject([{ body: '补充：水是电子的来源。' }, { body: '整页重写' }]);
   expect(changed()).toHaveLength(1);
   expect(await syncMindmap(ROUND)).toEqual({ results: [], skipped: [], no_new_threads: true });
 });

@@ -22,7 +22,7 @@ import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { renderDisclosedMap } from '../maps/outline.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { asText } from '../shared/looseValues.ts';
-import type { NodeChange } from '../shared/records/learning.ts';
+import type { NodeChange, NodeTexts } from '../shared/records/learning.ts';
 import type { MindmapNode, OutlineNode } from '../shared/records/mindmap.ts';
 import type { ReviewMessage, ReviewSync, SyncChange, SyncResult } from '../shared/records/reviewQuestion.ts';
 import { titleKey } from '../shared/titleKey.ts';
@@ -230,13 +230,17 @@ async function askForProposals(mindmapId: number, talks: readonly Talk[]): Promi
     const wanted = Array.isArray(fields.load_nodes) ? fields.load_nodes.slice(0, MOST_REFERENCES) : [];
     const found = wanted.flatMap((reference) => findNode(nodes, reference) ?? []);
     if (round === ROUNDS_PER_MAP || found.every((id) => asked.has(id) && details.has(id))) {
-      const talkedAbout = talks.flatMap(({ node }) => (node ? [[node.id, node] as const] : []));
-      const known = new Map([...talkedAbout, ...details]);
+      const known = new Map([...talks.flatMap(notedTexts), ...details]);
       return { reply, proposals, known, isDecided: proposals.length > 0 || wanted.length === 0 };
     }
     for (const id of found) asked.add(id);
     details = loadNodeDetails(mindmapId, found, details);
   }
+}
+
+/** The notes of a node that was talked about tell its title and summary, but lack the charts of its lecture. */
+function notedTexts({ node }: Talk): [number, Partial<NodeTexts>][] {
+  return node ? [[node.id, { title: node.title, content: node.content }]] : [];
 }
 
 /** What stands on the nodes that the model may add to. */
