@@ -1,7 +1,6 @@
 /** What models have done to each map lately, so that also a page that was closed then can take it back. */
 import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 import { getDatabase } from '../index.ts';
-import { getMindmap } from './mindmaps.ts';
 
 const STEPS_KEPT = 20;
 
@@ -11,11 +10,22 @@ export function keepModelStep(change: MapChange): void {
   const { mindmap_id, version } = change;
   const database = getDatabase();
   database
-    .prepare('INSERT INTO model_steps (mindmap_id, version, change) VALUES (?, ?, ?)')
-    .run(mindmap_id, version, JSON.stringify(change));
-  const versions = listVersions(mindmap_id);
+    .prepare('INSERT INTO model_steps (mindmap_id, version, until, change) VALUES (?, ?, ?, ?)')
+    .run(mindmap_id, version, version, JSON.stringify(change));
+  const steps = listSpans(mindmap_id);
   const isOld = database.prepare('DELETE FROM model_steps WHERE mindmap_id = ? AND version < ?');
-  if (versions.length > STEPS_KEPT) isOld.run(mindmap_id, versions[STEPS_KEPT - 1]);
+  if (steps.length > STEPS_KEPT) isOld.run(mindmap_id, steps[STEPS_KEPT - 1]!.version);
+}
+
+/** Whoever only folds cards leaves the map as the last step has left it. */
+export function outlastFolding(change: MapChange): void {
+  const { mindmap_id, version, nodes, edges } = change;
+  const isFolded = ({ before, after }: MapChange['nodes'][number]) =>
+    before && after && Object.keys(after).every((field) => field === 'collapsed');
+  if (isUnchanged(change) || edges.length > 0 || !nodes.every(isFolded)) return;
+  getDatabase()
+    .prepare('UPDATE model_steps SET until = ? WHERE mindmap_id = ? AND until = ?')
+    .run(version, mindmap_id, version - 1);
 }
 
 /** Those since a version of the map, oldest first; without one, those after which nothing else has changed it. */
@@ -28,16 +38,19 @@ export function listModelSteps(mindmapId: number, since: number | null = null): 
 }
 
 function beforeLatest(mindmapId: number): number {
-  const versions = new Set(listVersions(mindmapId));
-  let version = getMindmap(mindmapId)?.version ?? 0;
-  while (versions.has(version)) version--;
+  const current = getDatabase().prepare('SELECT version FROM mindmaps WHERE id = ?').pluck().get(mindmapId);
+  let version = (current as number | undefined) ?? 0;
+  for (const step of listSpans(mindmapId)) {
+    if (step.until !== version) break;
+    version = step.version - 1;
+  }
   return version;
 }
 
 /** The newest first. */
-function listVersions(mindmapId: number): number[] {
-  const versions = getDatabase().prepare(
-    'SELECT version FROM model_steps WHERE mindmap_id = ? ORDER BY version DESC',
+function listSpans(mindmapId: number): { version: number; until: number }[] {
+  const spans = getDatabase().prepare(
+    'SELECT version, until FROM model_steps WHERE mindmap_id = ? ORDER BY version DESC',
   );
-  return versions.pluck().all(mindmapId) as number[];
+  return spans.all(mindmapId) as ReturnType<typeof listSpans>;
 }

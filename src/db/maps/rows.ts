@@ -6,6 +6,7 @@ import type { EdgeInput, MindmapEdge, NodeInput, NodePatch } from '../../shared/
 import { getDatabase } from '../index.ts';
 import { TABLES } from '../schema/schema.ts';
 import { isoToUnixSeconds, nowUnixSeconds } from '../time.ts';
+import { outlastFolding } from './modelSteps.ts';
 import { type EdgeRow, mapEdgeRow, mapStoredNodeRow, type NodeRow } from './records.ts';
 
 /** How the fields that an update may change are written, in this order; no other field can be. */
@@ -56,7 +57,9 @@ export function mapStep(mindmapId: number, work: () => Partial<Changed>): MapCha
         .prepare('UPDATE mindmaps SET version = COALESCE(version, 1) + ? WHERE id = ? RETURNING version')
         .pluck()
         .get(!isPart && nodes.length + edges.length > 0 ? 1 : 0, mindmapId);
-      return { mindmap_id: mindmapId, version: (version as number | undefined) ?? 0, nodes, edges };
+      const change = { mindmap_id: mindmapId, version: (version as number | undefined) ?? 0, nodes, edges };
+      if (!isPart) outlastFolding(change);
+      return change;
     })();
   } finally {
     isStepUnderWay = isPart;

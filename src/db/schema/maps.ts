@@ -66,6 +66,8 @@ export const MAP_TABLES = {
     columns: {
       mindmap_id: 'INTEGER NOT NULL REFERENCES mindmaps(id) ON DELETE CASCADE',
       version: 'INTEGER NOT NULL',
+      // The last version in which the map was still as this step had left it, cards folded aside.
+      until: 'INTEGER NOT NULL DEFAULT 0',
       change: 'TEXT NOT NULL',
     },
     constraint: 'PRIMARY KEY (mindmap_id, version)',

@@ -71,6 +71,7 @@ it('takes back what was done while no page was open, unless the map was changed 
   const before = map.hostMap();
   file('甲');
   const { version } = file('乙');
+  for (const collapsed of [1, 0]) editNode({ id: Number(map.keys.A), collapsed });
   const scope = await openAgain();
   expect(scope.modelSteps.canTakeBack(version)).toBe(true);
   await scope.modelSteps.takeBack(version);

@@ -6,7 +6,7 @@ import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
 import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import { getDatabase } from '../../db/index.ts';
 import { addChild } from '../../db/maps/edits.ts';
-import { createMindmap, deleteMindmap } from '../../db/maps/mindmaps.ts';
+import { createMindmap, deleteMindmap, getNode } from '../../db/maps/mindmaps.ts';
 import { getTaskById, insertTask, updateTask } from '../../db/tasks.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { TaskType } from '../../shared/records/task.ts';
@@ -47,9 +47,14 @@ const shows = (title: string) => eventually(() => expect(titles()).toContain(tit
 const start = (task_type: TaskType, fields: object = {}): number =>
   createTask({ task_type, mindmap_id: workspace.mindmapId, node_id: Number(keys.A), ...fields }).id;
 
+function land(id: number, result: Record<string, unknown>) {
+  const task = getTaskById(id)!;
+  return landResult(task, result, task.node_id === null ? null : getNode(task.node_id));
+}
+
 /** As the host ends a task. */
 function complete(id: number, result: Record<string, unknown>): void {
-  const landing = landResult(getTaskById(id)!, result);
+  const landing = land(id, result);
   updateTask(id, { status: 'completed' });
   broadcast('task:complete', { id, result, ...landing });
 }
@@ -160,7 +165,7 @@ describe('an answer that the host has put on the map', () => {
 
   it('counts once, also when the page has heard of the change before', async () => {
     const id = start('correct');
-    const landing = landResult(getTaskById(id)!, { title: '甲', description: '# 新' });
+    const landing = land(id, { title: '甲', description: '# 新' });
     const { mindmap_id, version } = landing.change!;
     broadcast('mindmap:nodes-changed', { mindmap_id, version, change: landing.change });
     broadcast('task:complete', { id, result: {}, ...landing });
@@ -194,7 +199,7 @@ describe('what another device changes', () => {
     await db.addChild(Number(keys.A), { title: '一' });
     await shows('一');
     const many = Array.from({ length: 120 }, (_, i) => ({ title: `多 ${i}` }));
-    const { change } = landResult(getTaskById(start('expand'))!, { nodes: many });
+    const { change } = land(start('expand'), { nodes: many });
     broadcast('mindmap:nodes-changed', { mindmap_id: workspace.mindmapId, version: change!.version });
     await shows('多 119');
     await db.createNode({ mindmap_id: workspace.mindmapId, parent_id: Number(keys.A), title: '单' });
