@@ -8,11 +8,15 @@ import type { ReviewMap } from './reviewMap.ts';
 export type MindmapSynced = Pick<SyncResult, 'mindmap_id' | 'mindmap_title' | 'changes'>;
 
 export function createSyncedChanges(scope: WorkspaceScope, map: ReviewMap) {
-  const { cv } = scope;
+  const { cv, mm } = scope;
   const [byMap, setByMap] = createSignal<ReadonlyMap<number, readonly SyncChange[]>>(new Map());
   const [index, setIndex] = createSignal(0);
 
-  const changes = () => byMap().get(map.shownMapId() ?? 0) ?? [];
+  /** New nodes go when the changes are taken back. */
+  const changes = () =>
+    byMap()
+      .get(map.shownMapId() ?? 0)
+      ?.filter(({ node_id }) => mm.mindmapState.nodes.has(String(node_id))) ?? [];
 
   function record(mindmapId: number, list: readonly SyncChange[]): void {
     setByMap((before) => new Map(before).set(mindmapId, list));
@@ -43,7 +47,7 @@ export function createSyncedChanges(scope: WorkspaceScope, map: ReviewMap) {
 
   return {
     changes,
-    index,
+    index: () => Math.min(index(), changes().length - 1),
     focus,
     close(): void {
       const mindmapId = map.shownMapId();
