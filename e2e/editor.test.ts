@@ -186,3 +186,17 @@ it('keeps all that was typed when saving fails, and a pasted picture with it', a
   await editor.waitFor({ state: 'detached' });
   expect((await readNodes())[0]!.description).toMatch(/"title":"新标题","body":"第一行\\n!\[图片\]/);
 });
+
+it('takes back and does again on a phone, which has no keys, what another device has asked a model for', async () => {
+  const phone = await browser.newPage({ viewport: { width: 360, height: 640 }, hasTouch: true });
+  await phone.goto(host.url);
+  const [undo, redo] = ['撤销', '重做'].map((name) => phone.getByRole('button', { name, exact: true }));
+  await undo!.waitFor();
+  const expand = { task_type: 'expand', mindmap_id: map.id, node_id: root.id, prompt: '' } as const;
+  await host.invoke('ai:startTask', expand);
+  await undo!.tap();
+  await eventually(async () => expect(await readNodes()).toHaveLength(1));
+  await redo!.tap();
+  await eventually(async () => expect((await readNodes()).length).toBeGreaterThan(1));
+  await phone.close();
+});

@@ -88,6 +88,7 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
       </Show>
       <Show when={!playback?.active() && canvasState.recallHidden === null}>
         <QuickActions
+          history={props.ws.undo}
           autoCollapse={canvasState.autoCollapseMode}
           recapBusy={props.recapBusy ?? false}
           onFoldAll={() => engine.foldAll(1)}

@@ -1,6 +1,8 @@
 import { type JSX, Show } from 'solid-js';
+import type { CanvasScope } from './scope.ts';
 
 interface QuickActionsProps {
+  history: CanvasScope['undo'];
   autoCollapse: boolean;
   recapBusy: boolean;
   onFoldAll: () => void;
@@ -16,6 +18,12 @@ interface QuickActionsProps {
 export function QuickActions(props: QuickActionsProps) {
   return (
     <div class="quick-actions floating">
+      <Action title="撤销" forFingers disabled={!props.history.canUndo()} onClick={props.history.undo}>
+        <path d="M8 4 4 8l4 4M4 8h10.5a5.5 5.5 0 0 1 0 11H8" />
+      </Action>
+      <Action title="重做" forFingers disabled={!props.history.canRedo()} onClick={props.history.redo}>
+        <path d="m16 4 4 4-4 4M20 8H9.5a5.5 5.5 0 0 0 0 11H16" />
+      </Action>
       <Action title="全部折叠" onClick={props.onFoldAll}>
         <path d="M5 7h14M5 12h14M5 17h14" />
       </Action>
@@ -57,6 +65,9 @@ interface ActionProps {
   onClick: () => void;
   pressed?: boolean;
   busy?: boolean;
+  disabled?: boolean;
+  /** Whoever has a keyboard has a key for it. */
+  forFingers?: boolean;
   children: JSX.Element;
 }
 
@@ -65,10 +76,11 @@ function Action(props: ActionProps) {
     <button
       type="button"
       class="icon-btn quick-action-btn"
-      classList={{ on: props.pressed, busy: props.busy }}
+      classList={{ on: props.pressed, busy: props.busy, 'for-fingers': props.forFingers }}
       title={props.title}
       aria-label={props.title}
       aria-pressed={props.pressed}
+      disabled={props.disabled}
       // The canvas keeps its keys: Space must not press the button that was clicked last.
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => props.onClick()}

@@ -10,7 +10,7 @@ export interface CanvasScope {
   edits: MapEdits;
   /** For maps that open without the decks that closed cards don't show. Both reject when the host is away. */
   decks?: { bring(nodeIds: Iterable<string>): Promise<void>; bringAll(): Promise<void> };
-  undo: { undo(): Promise<void>; redo(): Promise<void> };
+  undo: { undo(): Promise<void>; redo(): Promise<void>; canUndo(): boolean; canRedo(): boolean };
   /** Whether this map is the one in front: only its canvas takes keys. */
   foreground(): boolean;
   playback?: { active(): boolean };
