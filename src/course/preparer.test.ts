@@ -57,9 +57,10 @@ it('asks once for a plan of all that the textbook says, whoever waits for it', a
   ]);
 });
 
-it('tells the planner what the lesson is for, and which terms the learner knows from those before', async () => {
+it('tells the planner what the lesson is for, and what the learner knows from those before', async () => {
   const { course_id, segment_refs } = lesson;
-  saveLessonPlan(lesson.id, lessonPlan([planStep(1, [], { new_terms: ['类囊体', '光反应'] })]));
+  const steps = [planStep(1, [], { new_terms: ['类囊体', '光反应'] })];
+  saveLessonPlan(lesson.id, { ...lessonPlan(steps), example: '一片水草' });
   addLesson(course_id, segment_refs, { title: '还没备的课' });
   const next = addLesson(course_id, segment_refs, { title: '暗反应', goal: '说得出糖从哪里来' });
   addLesson(course_id, segment_refs, { title: '以后的课' });
@@ -71,7 +72,9 @@ it('tells the planner what the lesson is for, and which terms the learner knows 
 
 【先前的课】（冒号后面是那一课教过的术语）
 - 水从哪里来：类囊体、光反应
-- 还没备的课`);
+- 还没备的课
+
+上一课的例子：一片水草`);
 });
 
 it('sends a plan with faults back once, and notes what is then still wrong', async () => {

@@ -18,9 +18,11 @@ export function renderLessonPlace({ id, course_id, title, goal }: Lesson): strin
     const terms = lesson.lesson_plan?.steps.flatMap(({ new_terms }) => new_terms) ?? [];
     return terms.length > 0 ? `- ${lesson.title}：${terms.join('、')}` : `- ${lesson.title}`;
   });
+  const example = before.map(({ lesson_plan }) => lesson_plan?.example).findLast(Boolean);
   return [
     `${MARKERS.lessonAtHand}${title}${goal && `\n目标：${goal}`}`,
     known.length > 0 && `${MARKERS.earlierLessons}（冒号后面是那一课教过的术语）\n${known.join('\n')}`,
+    example && `上一课的例子：${example}`,
   ]
     .filter(Boolean)
     .join('\n\n');
