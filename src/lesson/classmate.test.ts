@@ -70,3 +70,27 @@ test.each(['ask_reasoning', 'recap_segment'])(
     expect(await buddyAsk(lesson.session().id)).toEqual([]);
   },
 );
+
+test.each([
+  ['asks about his quiz', {}],
+  [
+    'is told what was wrong in it',
+    { answers: [{ card_id: 1, picked: '错', expected: '对', correct: false }] },
+  ],
+])('nobody interrupts a learner who %s', async (_, handedIn) => {
+  const question = {
+    card_id: 1,
+    front: '水被分解？',
+    question_type: 'true_false' as const,
+    options: [],
+    node_id: null,
+  };
+  appendMessages(lesson.session().id, [
+    said('assistant', '水被光分解。'),
+    said('assistant', '', { action: 'quiz', quiz: { questions: [question], ...handedIn } }),
+    said('user', '什么叫分解？'),
+    said('assistant', '分解就是分开。'),
+  ]);
+  lesson.answer('classmate', { questions: ['为什么？'] });
+  expect(await buddyAsk(lesson.session().id)).toEqual([]);
+});

@@ -7,6 +7,7 @@ import { getDefaultProvider } from '../ai/providers.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
 import { log } from '../shared/log.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
+import { quizAtHand } from './occasion.ts';
 
 const TRANSCRIPT_MESSAGES = 40;
 const ASKS_BACK = new Set(['ask_reasoning', 'give_hint', 'recap_segment']);
@@ -22,6 +23,9 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   if (justTaught?.role !== 'assistant' || justTaught.content.trim() === '') return [];
   // The learner has been given something to think about: nobody interrupts him.
   if (ASKS_BACK.has(justTaught.action ?? '')) return [];
+  // Nor while it is a quiz that they talk about.
+  const before = session.messages.slice(0, session.messages.indexOf(justTaught));
+  if (quizAtHand(before, true)) return [];
   const { step } = justTaught;
   const questions = await askStudyBuddy(transcript, justTaught.content.trim());
   const messages = questions.map((question) => ({ ...question, step }));
