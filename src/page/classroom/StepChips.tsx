@@ -3,6 +3,7 @@ import ChevronDown from 'lucide-solid/icons/chevron-down';
 import ChevronUp from 'lucide-solid/icons/chevron-up';
 import { createEffect, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import type { PreclassBranch } from '../../shared/records/learning.ts';
+import { useNarrowScreen } from '../ui/narrowScreen.ts';
 
 /** Kept free under the tallest chip of a folded row. */
 const ROW_GAP = 6;
@@ -20,7 +21,8 @@ interface StepChipsProps {
 /** The steps of a lesson, of which the conversation shows one. Many of them fold into a single row. */
 export function StepChips(props: StepChipsProps) {
   let row!: HTMLOListElement;
-  const [folded, setFolded] = createSignal(false);
+  /** A phone has more need of the room. */
+  const [folded, setFolded] = createSignal(useNarrowScreen()());
   const [firstRow, setFirstRow] = createSignal({ height: 0, isAll: true });
 
   const measure = () => {
@@ -38,6 +40,11 @@ export function StepChips(props: StepChipsProps) {
   createEffect(() => {
     props.labels.length;
     measure();
+  });
+  // The row that stays is the one with the step that is shown.
+  createEffect(() => {
+    const chip = row.children[props.selected] as HTMLElement | undefined;
+    row.scrollTop = folded() && firstRow() ? (chip?.offsetTop ?? 0) : 0;
   });
 
   return (
