@@ -49,10 +49,12 @@ export function masteryLevel({
   cards,
   live_cards,
   fresh,
+  due,
   weakest,
-}: Omit<NodeCards, 'node_id' | 'due'>): MasteryState {
+}: Omit<NodeCards, 'node_id'>): MasteryState {
   if (weakest === null) return cards > 0 ? 'muted' : 'uncarded';
   if (fresh >= live_cards) return 'unpracticed';
-  if (weakest >= STRONG_RETRIEVABILITY) return 'strong';
+  // Cards fall due at whole days, when some are remembered a little better than that.
+  if (weakest >= STRONG_RETRIEVABILITY && due === 0) return 'strong';
   return weakest >= GROWING_AT ? 'growing' : 'weak';
 }

@@ -1,5 +1,5 @@
 /** Which nodes of a map are ready for an exam, and which of them come next. */
-import { type NodeCards, STRONG_RETRIEVABILITY } from '../../cards/mastery.ts';
+import { masteryLevel, type NodeCards } from '../../cards/mastery.ts';
 import { listKnowledgePoints } from '../../db/practice/knowledgePoints.ts';
 
 const MAX_EXAM_NODES = 8;
@@ -8,7 +8,7 @@ const MAX_EXAM_NODES = 8;
 export function strongNodes(mindmapId: number, nodes: readonly NodeCards[]): NodeCards[] {
   const points = new Set(listKnowledgePoints(mindmapId).map(({ id }) => id));
   return nodes
-    .filter(({ node_id, weakest }) => points.has(node_id) && (weakest ?? 0) >= STRONG_RETRIEVABILITY)
+    .filter((node) => points.has(node.node_id) && masteryLevel(node) === 'strong')
     .sort((a, b) => b.weakest! - a.weakest! || a.node_id - b.node_id);
 }
 

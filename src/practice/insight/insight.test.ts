@@ -35,7 +35,8 @@ it.each<[Partial<InsightReadings>, string]>([
   [{ weakest: 0, fresh: 2 }, 'unpracticed enough not_ready review'],
   [{ live_cards: 0, weakest: null }, 'muted enough not_ready nothing'],
   [{ cards: 0, live_cards: 0, weakest: null, coverage: null }, 'uncarded none not_ready add_cards'],
-  [{ no_cards: true, due: 1 }, 'strong exempt to_sit nothing'],
+  [{ due: 1 }, 'growing enough not_ready review'],
+  [{ no_cards: true }, 'strong exempt to_sit nothing'],
 ])('%j reads as %s', (readings, levels) => {
   const { mastery, card_level, exam_level, next } = insightLevels({ ...held, ...readings });
   expect([mastery, card_level, exam_level, next].join(' ')).toBe(levels);
