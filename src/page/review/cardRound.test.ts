@@ -139,3 +139,11 @@ it('brings the next card to whoever waits for it', async () => {
   await round.stats.reload();
   await eventually(() => expect(round.cards()).toHaveLength(2));
 });
+
+it('asks nothing again that was answered on another device', async () => {
+  const round = await startRound();
+  await desktopAPI.review.grade({ card_id: ids[0]!, rating: 3 });
+  await eventually(() => expect(round.current()?.id).toBe(ids[1]));
+  await round.choose('错');
+  expect(round.cards()).toHaveLength(1);
+});

@@ -1,5 +1,5 @@
 /** A round of flashcards: what the learner has answered and graded. */
-import { batch, createEffect, createSignal, on } from 'solid-js';
+import { batch, createEffect, createSignal, on, onCleanup } from 'solid-js';
 import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
 import { formatNextReview } from '../ui/cardLabels.ts';
@@ -85,6 +85,14 @@ export function createCardRound(
       moveTo(isBefore ? index() - 1 : index());
     });
   }
+
+  // A card that was answered on another device need not be asked again here.
+  onCleanup(
+    desktopAPI.onReviewChanged(({ card_id }) => {
+      const isOpen = !answers().has(card_id) && cards().some(({ id }) => id === card_id);
+      if (isOpen && !node() && !actions.busy) drop(card_id);
+    }),
+  );
 
   const note = (id: number, given: CardAnswer) => setAnswers((before) => new Map(before).set(id, given));
 

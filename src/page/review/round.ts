@@ -1,4 +1,4 @@
-/** What is due, one after the other. A round stays as it was loaded, whatever other devices do meanwhile. */
+/** What is due, one after the other. A round stays as it was loaded, whatever falls due meanwhile. */
 import { batch, createMemo, createSignal } from 'solid-js';
 import { latest } from '../ui/latest.ts';
 
