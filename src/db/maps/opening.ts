@@ -1,22 +1,21 @@
 /** How a page opens a map: without its decks first, which weigh more than all the rest. */
-import type { LightNode, MindmapContent, StoredDeck } from '../../shared/records/mindmap.ts';
+import type { LightNode, OpenedMindmap, StoredDeck } from '../../shared/records/mindmap.ts';
+import { packRecords } from '../../shared/records/packedRecords.ts';
 import { getDatabase } from '../index.ts';
-import { TABLES } from '../schema/schema.ts';
+import { CLOSED_CARD_COLUMNS } from '../schema/maps.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 import { getMindmap, listEdges } from './mindmaps.ts';
 import { mapNodeRow, type NodeRow } from './records.ts';
 
-export function openMindmap(id: number): MindmapContent<LightNode> | null {
+export function openMindmap(id: number): OpenedMindmap | null {
   const mindmap = getMindmap(id);
-  return mindmap && { mindmap, nodes: listLightNodes(id), edges: listEdges(id) };
+  return mindmap && { mindmap, nodes: packRecords(listLightNodes(id)), edges: packRecords(listEdges(id)) };
 }
 
 export function listLightNodes(mindmapId: number): LightNode[] {
-  const others = Object.keys(TABLES.nodes.columns).filter((column) => column !== 'description');
-  // Asking for the length in bytes reads no text.
   const rows = getDatabase()
     .prepare(
-      `SELECT ${others.join(', ')}, octet_length(description) > 0 AS has_deck FROM nodes
+      `SELECT ${CLOSED_CARD_COLUMNS.join(', ')}, description <> '' AS has_deck FROM nodes
        WHERE mindmap_id = ? ORDER BY sort_order, id`,
     )
     .all(mindmapId) as (NodeRow & { has_deck: number | null })[];

@@ -19,10 +19,8 @@ export function tableExists(database: Database, table: string): boolean {
   return columnsOf(database, table).length > 0;
 }
 
-export function storedDefinition(database: Database, table: string): string {
-  const sql = database
-    .prepare(`SELECT sql FROM sqlite_master WHERE type = 'table' AND name = ?`)
-    .pluck()
-    .get(table);
+/** Of a table or an index; empty when there is none. */
+export function storedDefinition(database: Database, name: string): string {
+  const sql = database.prepare('SELECT sql FROM sqlite_master WHERE name = ?').pluck().get(name);
   return (sql as string | undefined) ?? '';
 }

@@ -3,7 +3,7 @@ import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
 import { createIndexesSql, createTableSql } from '../schema/definition.ts';
 import { TABLES, type TableName } from '../schema/schema.ts';
-import { columnsOf } from './catalogue.ts';
+import { columnsOf, storedDefinition } from './catalogue.ts';
 
 /** Adds those of the columns, at first all, that the table lacks and says so in the log; returns whether there were any. */
 export function addMissingColumns(
@@ -22,8 +22,14 @@ export function addMissingColumns(
   return true;
 }
 
+/** One that is defined differently by now is made anew. */
 export function createLateIndexes(database: Database, table: TableName): void {
-  database.exec(createIndexesSql(table, TABLES[table].lateIndexes));
+  for (const [name, definition] of Object.entries(TABLES[table].lateIndexes ?? {})) {
+    const sql = createIndexesSql(table, { [name]: definition });
+    const [, stored] = storedDefinition(database, name).split(name);
+    if (stored && !sql.includes(stored)) database.exec(`DROP INDEX ${name}`);
+    database.exec(sql);
+  }
 }
 
 /** Fills the new table from the old one, and throws when rows are missing. */

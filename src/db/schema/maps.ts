@@ -1,5 +1,32 @@
 import { ID, oneOf, type TableDefinition } from './definition.ts';
 
+const NODE_COLUMNS = {
+  id: ID,
+  mindmap_id: 'INTEGER NOT NULL REFERENCES mindmaps(id) ON DELETE CASCADE',
+  parent_id: 'INTEGER REFERENCES nodes(id) ON DELETE CASCADE',
+  node_type: `TEXT DEFAULT 'branch' ${oneOf('node_type', ['root', 'branch', 'leaf'])}`,
+  title: `TEXT NOT NULL DEFAULT ''`,
+  content: `TEXT DEFAULT ''`,
+  // The stored deck; rows of earlier versions may hold Markdown.
+  description: `TEXT DEFAULT ''`,
+  source_doc: `TEXT DEFAULT ''`,
+  source_chunk: `TEXT DEFAULT ''`,
+  style: `TEXT DEFAULT '{}'`,
+  pos_x: 'REAL DEFAULT 0',
+  pos_y: 'REAL DEFAULT 0',
+  level: 'INTEGER DEFAULT 0',
+  sort_order: 'INTEGER DEFAULT 0',
+  collapsed: 'INTEGER DEFAULT 0',
+  no_cards: 'INTEGER NOT NULL DEFAULT 0',
+  from_question: 'INTEGER NOT NULL DEFAULT 0',
+  recall_score: 'INTEGER',
+  created_at: 'INTEGER NOT NULL',
+  updated_at: 'INTEGER NOT NULL',
+};
+
+/** What a map shows of closed cards: all but their decks. */
+export const CLOSED_CARD_COLUMNS = Object.keys(NODE_COLUMNS).filter((column) => column !== 'description');
+
 export const MAP_TABLES = {
   mindmaps: {
     columns: {
@@ -17,29 +44,7 @@ export const MAP_TABLES = {
     },
   },
   nodes: {
-    columns: {
-      id: ID,
-      mindmap_id: 'INTEGER NOT NULL REFERENCES mindmaps(id) ON DELETE CASCADE',
-      parent_id: 'INTEGER REFERENCES nodes(id) ON DELETE CASCADE',
-      node_type: `TEXT DEFAULT 'branch' ${oneOf('node_type', ['root', 'branch', 'leaf'])}`,
-      title: `TEXT NOT NULL DEFAULT ''`,
-      content: `TEXT DEFAULT ''`,
-      // The stored deck; rows of earlier versions may hold Markdown.
-      description: `TEXT DEFAULT ''`,
-      source_doc: `TEXT DEFAULT ''`,
-      source_chunk: `TEXT DEFAULT ''`,
-      style: `TEXT DEFAULT '{}'`,
-      pos_x: 'REAL DEFAULT 0',
-      pos_y: 'REAL DEFAULT 0',
-      level: 'INTEGER DEFAULT 0',
-      sort_order: 'INTEGER DEFAULT 0',
-      collapsed: 'INTEGER DEFAULT 0',
-      no_cards: 'INTEGER NOT NULL DEFAULT 0',
-      from_question: 'INTEGER NOT NULL DEFAULT 0',
-      recall_score: 'INTEGER',
-      created_at: 'INTEGER NOT NULL',
-      updated_at: 'INTEGER NOT NULL',
-    },
+    columns: NODE_COLUMNS,
     indexes: {
       idx_nodes_mindmap: 'mindmap_id',
       idx_nodes_parent: 'parent_id',
@@ -47,7 +52,14 @@ export const MAP_TABLES = {
       idx_nodes_place: 'parent_id, sort_order',
       idx_nodes_root: `id WHERE node_type = 'root'`,
     },
-    lateIndexes: { idx_nodes_no_cards: 'id WHERE no_cards <> 0' },
+    lateIndexes: {
+      idx_nodes_no_cards: 'id WHERE no_cards <> 0',
+      // A map opens from here alone: in the table the decks lie between these columns.
+      idx_nodes_closed: [
+        ...new Set(['mindmap_id', 'sort_order', 'id', ...CLOSED_CARD_COLUMNS]),
+        `description <> ''`,
+      ].join(', '),
+    },
   },
   edges: {
     columns: {

@@ -1,4 +1,5 @@
 import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { unpackRecords } from '../../shared/records/packedRecords.ts';
 import type { NodeMap } from '../../shared/tree.ts';
 import { type EdgeMap, keyed } from '../canvas/stores.ts';
 
@@ -11,5 +12,7 @@ export interface MindmapGraph {
 /** What the database holds of a map now, without its decks; null when the map is gone. */
 export async function loadMindmapGraph(mindmapId: number): Promise<MindmapGraph | null> {
   const content = await desktopAPI.db.openMindmap(mindmapId);
-  return content && { ...content, nodes: keyed(content.nodes), edges: keyed(content.edges) };
+  if (!content) return null;
+  const { mindmap, nodes, edges } = content;
+  return { mindmap, nodes: keyed(unpackRecords(nodes)), edges: keyed(unpackRecords(edges)) };
 }

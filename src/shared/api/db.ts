@@ -1,7 +1,6 @@
 import type { MapChange } from '../records/mapChange.ts';
 import type {
   EdgeInput,
-  LightNode,
   Mindmap,
   MindmapContent,
   MindmapCopy,
@@ -13,6 +12,7 @@ import type {
   NodeEdit,
   NodeInput,
   NodePatch,
+  OpenedMindmap,
   StoredDeck,
 } from '../records/mindmap.ts';
 
@@ -22,7 +22,7 @@ export interface DbChannels {
   /** The map with all that is on it, as it is at one moment. */
   'db:readMindmap': (id: number) => MindmapContent | null;
   /** The same without the decks, which weigh more than all the rest and which closed cards don't show. */
-  'db:openMindmap': (id: number) => MindmapContent<LightNode> | null;
+  'db:openMindmap': (id: number) => OpenedMindmap | null;
   /** Nodes that are gone are left out. */
   'db:getDecks': (nodeIds: number[]) => StoredDeck[];
   'db:createMindmap': (input: MindmapInput) => Mindmap;

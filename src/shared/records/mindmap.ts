@@ -1,3 +1,5 @@
+import type { PackedRecords } from './packedRecords.ts';
+
 export type MapVisibility = 'public' | 'private';
 export type LayoutMode = 'hierarchical' | 'radial' | 'force';
 export type NodeType = 'root' | 'branch' | 'leaf';
@@ -135,10 +137,17 @@ export interface StoredDeck {
 }
 
 /** A map with all that is on it. */
-export interface MindmapContent<Node extends LightNode = MindmapNode> {
+export interface MindmapContent {
   mindmap: Mindmap;
-  nodes: Node[];
+  nodes: MindmapNode[];
   edges: MindmapEdge[];
+}
+
+/** A map as a page opens it. */
+export interface OpenedMindmap {
+  mindmap: Mindmap;
+  nodes: PackedRecords<LightNode>;
+  edges: PackedRecords<MindmapEdge>;
 }
 
 /** A whole map to make anew. Its nodes and edges name one another by their places in `nodes`, parents first. */
