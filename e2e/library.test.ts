@@ -131,6 +131,15 @@ it('shows on one device what another one uploads, and deletes one document at a 
   await page.getByText('「notes.mobi」这个知识库已经不在了').waitFor();
 });
 
+it('asks before it deletes a whole base', async () => {
+  const names = async () => (await host.invoke('kb:list')).map(({ name }) => name);
+  await page.getByLabel('删除「植物」').dblclick();
+  await page.getByText('连同 4 个文档一起删掉？').waitFor();
+  expect(await names()).toEqual(['植物']);
+  await page.getByText('确认删除').click();
+  await eventually(async () => expect(await names()).toEqual([]));
+});
+
 it('keeps the key of one service from another', async () => {
   await page.getByTitle('设置').click();
   await page.locator('.settings-items').getByText('知识库').click();

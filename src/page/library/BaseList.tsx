@@ -4,6 +4,7 @@ import Trash from 'lucide-solid/icons/trash';
 import { createSignal, For, Show } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import { createActions } from '../ui/actions.ts';
+import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -89,10 +90,11 @@ interface BaseRowProps {
   base: KnowledgeBase;
   onOpen: () => void;
   onLearn: () => void;
-  onDelete: () => void;
+  onDelete: () => Promise<unknown>;
 }
 
 function BaseRow(props: BaseRowProps) {
+  const [deleting, setDeleting] = createSignal(false);
   const isEmpty = () => props.base.doc_count === 0;
   return (
     <article class="library-row">
@@ -120,11 +122,23 @@ function BaseRow(props: BaseRowProps) {
         class="row-tool danger"
         label="删除"
         name={`删除「${props.base.name}」`}
-        removesRow
-        onClick={props.onDelete}
+        onClick={() => setDeleting(true)}
       >
         <Trash size={16} />
       </IconButton>
+      <Show when={deleting()}>
+        <ConfirmQuestion
+          class="btn-small"
+          question={isEmpty() ? '删掉这个知识库？' : `连同 ${props.base.doc_count} 个文档一起删掉？`}
+          confirm="确认删除"
+          working="删除中…"
+          onConfirm={async () => {
+            await props.onDelete();
+            setDeleting(false);
+          }}
+          onCancel={() => setDeleting(false)}
+        />
+      </Show>
     </article>
   );
 }
