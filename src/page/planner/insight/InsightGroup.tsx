@@ -57,10 +57,12 @@ function Point(props: PointProps) {
           <span class="insight-chip" data-level={props.point.card_level}>
             {describeCoverage(props.point)}
           </span>
-          <Show when={props.point.exam.mean !== null}>
-            <span class="insight-chip" data-level={props.point.exam_level}>
-              {describeExamLevel(props.point)}
-            </span>
+          <Show when={describeExamLevel(props.point)}>
+            {(reading) => (
+              <span class="insight-chip" data-level={props.point.exam_level}>
+                {reading()}
+              </span>
+            )}
           </Show>
         </p>
       </div>

@@ -52,10 +52,7 @@ export function describeCoverage({
   }[card_level];
 }
 
-export function describeExamLevel({
-  exam_level,
-  exam: { sittings, mean },
-}: Pick<NodeInsight, 'exam_level' | 'exam'>): string {
-  if (mean !== null) return `考过 ${sittings} 场，平均 ${Math.round(mean * 10) / 10}/10`;
-  return exam_level === 'to_sit' ? '练稳了还没考过' : '还没到考试的时候';
+/** Empty before the first exam. */
+export function describeExamLevel({ exam: { sittings, mean } }: Pick<NodeInsight, 'exam'>): string {
+  return mean === null ? '' : `考过 ${sittings} 场，平均 ${Math.round(mean * 10) / 10}/10`;
 }
