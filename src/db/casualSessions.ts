@@ -113,7 +113,7 @@ export function deleteCasualSession(id: number): void {
 }
 
 /** To be called with every write: each page shows the chats as they are. */
-export function tellPages({ id, mindmap_id }: Pick<CasualSession, 'id' | 'mindmap_id'>): void {
+function tellPages({ id, mindmap_id }: Pick<CasualSession, 'id' | 'mindmap_id'>): void {
   broadcast('casual:changed', { session_id: id, mindmap_id });
 }
 

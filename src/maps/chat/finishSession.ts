@@ -6,7 +6,7 @@ import { casualFinish } from '../../ai/prompts/learning/casualChat.ts';
 import { MARKERS } from '../../ai/prompts/learning/markers.ts';
 import { getDefaultProvider } from '../../ai/providers.ts';
 import { joinWork } from '../../base/joinWork.ts';
-import { getCasualSession, tellPages, updateCasualSession } from '../../db/casualSessions.ts';
+import { getCasualSession, updateCasualSession } from '../../db/casualSessions.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
 import { explainStorageFailure } from '../../db/storageFailure.ts';
 import { storeTogether } from '../../db/storeTogether.ts';
@@ -53,7 +53,7 @@ export function finishSession(sessionId: number): Promise<CasualFiling> {
   return joinWork(underWay, sessionId, async () => {
     const session = requireCasualSession(sessionId);
     const pending = session.messages.length - session.wrapup_count;
-    tellPages(session);
+    updateCasualSession(sessionId, { filed: null });
     try {
       return await fileMessages(session);
     } catch (error) {
