@@ -5,7 +5,7 @@ import { childrenInMapOrder, walkUp } from '../../shared/tree.ts';
 import { markFiled } from '../filedWords.ts';
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
-import { getMindmap, listEdges } from './mindmaps.ts';
+import { getMindmap, getNode, listEdges } from './mindmaps.ts';
 import { lastPlaceUnder, linkToParents, placeNode, readPlace } from './places.ts';
 import {
   type Changed,
@@ -27,7 +27,7 @@ type Earlier = Partial<StoredNode> & Pick<StoredNode, 'id'>;
 type FreePlace = Pick<StoredNode, 'id' | 'parent_id'> & Partial<Pick<StoredNode, 'sort_order'>>;
 
 /**
- * Whatever another device has deleted since is passed over, and so is what would have no place on the map any more.
+ * What was deleted or written anew since is passed over, and so is what would have no place on the map any more.
  * Nodes that the step had made go with all that has come below them. Taking back what this gives makes the step again.
  */
 export function takeBack(change: MapChange): MapChange {
@@ -74,10 +74,21 @@ function restorable(parents: Parents, deleted: StoredNode[]): StoredNode[] {
 /** One step can have written on a card twice. */
 function firstBefore(nodes: MapChange['nodes']): Earlier[] {
   const earlier = new Map<number, Earlier>();
+  const left = new Map<number, Partial<StoredNode>>();
   for (const { id, before, after } of nodes) {
-    if (before && after) earlier.set(id, { ...before, ...earlier.get(id), id });
+    if (!before || !after) continue;
+    earlier.set(id, { ...before, ...earlier.get(id), id });
+    left.set(id, { ...left.get(id), ...after });
   }
-  return [...earlier.values()];
+  return Array.from(earlier.values(), (card) => withoutNewTexts(card, left.get(card.id)!));
+}
+
+/** Texts that the step has not left as they stand there now are somebody's later work. */
+function withoutNewTexts(card: Earlier, left: Partial<StoredNode>): Earlier {
+  const written = (['title', 'content', 'description'] as const).filter((field) => field in card);
+  const node = written.length > 0 ? getNode(card.id) : null;
+  const renewed = written.filter((field) => node?.[field] !== left[field]);
+  return { ...card, ...Object.fromEntries(renewed.map((field) => [field, undefined])) };
 }
 
 function writeTexts(earlier: Earlier): Written<StoredNode>[] {

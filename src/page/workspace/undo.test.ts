@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { deleteBranches, editNode, insertBelow } from '../../db/maps/edits.ts';
+import { parseDeck } from '../../shared/deck.ts';
 import { openTestMap, type TestMap } from './scope.fixture.ts';
 
 let map: TestMap;
@@ -91,6 +92,21 @@ it('passes over what another device has deleted, and still has it when it comes 
   await scope.undo.redo();
   await scope.undo.undo();
   expect(node(keys.a1)!.parent_id).toBe(Number(keys.A));
+  expect(map.pageMap()).toEqual(map.hostMap());
+});
+
+it('leaves a lecture alone that another device has written since', async () => {
+  const { scope, keys } = map;
+  await scope.edits.editNode(keys.B, { title: '乙', description: '先写的' });
+  await scope.follow(editNode({ id: Number(keys.B), description: '后写的' }));
+  const written = () => {
+    const { title, description } = map.storedNode(keys.B)!;
+    return [title, ...parseDeck(description).map(({ body }) => body)];
+  };
+  await scope.undo.undo();
+  expect(written()).toEqual(['B', '后写的']);
+  await scope.undo.redo();
+  expect(written()).toEqual(['乙', '后写的']);
   expect(map.pageMap()).toEqual(map.hostMap());
 });
 
