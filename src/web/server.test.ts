@@ -27,6 +27,7 @@ import { broadcast, eventClients } from '../base/events.ts';
 import { freePort } from '../base/freePort.fixture.ts';
 import { setUserDataFolder } from '../base/paths.ts';
 import { getDatabase, useDatabaseFolder } from '../db/index.ts';
+import { listDocumentPaths } from '../db/knowledge/documents.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import { setLogSink } from '../shared/log.ts';
 import { getWebAccessInfo } from './addresses.ts';
@@ -401,7 +402,7 @@ describe('uploads', () => {
     expect(await run(elsewhere)).toMatchObject({ ok: false, error: '只能读取从网页上传的文件' });
   });
 
-  it('removes those of earlier days at the next start, but never a document or what it does not know', async () => {
+  it('removes those of earlier days at the next start, but nothing unknown, and finds documents whose folder was moved', async () => {
     const stored: string[] = [];
     for (const name of ['old', 'document', 'moved', 'recent'])
       stored.push((await upload(name)).json().filepath);
@@ -430,6 +431,7 @@ describe('uploads', () => {
     await restart();
     const kept = [old, document, moved, recent, foreign].map((path) => existsSync(path));
     expect(kept).toEqual([false, true, true, true, true]);
+    expect(listDocumentPaths()).toEqual([document, moved]);
   });
 });
 

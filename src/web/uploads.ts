@@ -5,7 +5,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, extname, join } from 'node:path';
 import { userDataDir } from '../base/paths.ts';
-import { listDocumentPaths } from '../db/knowledge/documents.ts';
+import { followMovedFile, listDocumentPaths } from '../db/knowledge/documents.ts';
 import { explainStorageFailure } from '../db/storageFailure.ts';
 import type { PageMessage } from '../shared/api/messages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
@@ -100,14 +100,21 @@ function isUpload(filepath: string): boolean {
   }
 }
 
-/** Removes uploads of earlier days that no document stands on: a document is read from its file again and again. */
+/**
+ * Removes uploads of earlier days that no document stands on: a document is read from its file again and again. Those
+ * that came with the data folder from another place or computer are found again here.
+ */
 export function cleanStaleUploads(): void {
   try {
     const folder = webUploadsDir();
-    const kept = new Set(listDocumentPaths().map((path) => uploadId(path)));
+    const documents = new Map(listDocumentPaths().map((path) => [uploadId(path), path]));
     for (const name of readdirSync(folder)) {
       const id = uploadId(name);
-      if (id && !kept.has(id)) removeWhenStale(join(folder, name));
+      if (!id) continue;
+      const path = join(folder, name);
+      const knownPath = documents.get(id);
+      if (!knownPath) removeWhenStale(path);
+      else if (knownPath !== path) followMovedFile(knownPath, path);
     }
   } catch (error) {
     log.error('[Web] cleanStaleUploads failed:', error);

@@ -31,6 +31,15 @@ export function listDocumentPaths(): string[] {
   return getDatabase().prepare('SELECT filepath FROM documents').pluck().all() as string[];
 }
 
+/** For the document itself, and for the cards that name it as their source. */
+export function followMovedFile(from: string, to: string): void {
+  const database = getDatabase();
+  database.transaction(() => {
+    database.prepare('UPDATE documents SET filepath = ? WHERE filepath = ?').run(to, from);
+    database.prepare('UPDATE nodes SET source_doc = ? WHERE source_doc = ?').run(to, from);
+  })();
+}
+
 /** The last of its base. Null when the base holds the same file already. */
 export function insertDocument(kbId: number, file: PickedFile, contentHash: string): KbDocument | null {
   const database = getDatabase();
