@@ -59,6 +59,7 @@ it('keeps the subscriptions of a namespace beside its methods', () => {
 it.each([
   ['Ctrl+T', { key: 't', ctrlKey: true }, true],
   ['Ctrl+Shift+N', { key: 'N', ctrlKey: true, shiftKey: true }, true],
+  ['F1', { key: 'F1' }, true],
   ['Ctrl+C', { key: 'c', ctrlKey: true }, false],
   ['AltGr+S', { key: 's', ctrlKey: true, altKey: true }, false],
   ['t', { key: 't' }, false],

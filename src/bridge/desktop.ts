@@ -9,8 +9,8 @@ declare global {
   var quorvantileToPage: ((text: string) => void) | undefined;
 }
 
-/** With Ctrl or Cmd they open a browser's tabs and windows, save its page or show the source. */
-const BROWSER_KEYS = ['t', 'n', 'h', 'j', 'u', 's'];
+/** With Ctrl or Cmd they open a browser's tabs, windows, files and bookmarks, save its page or show the source. */
+const BROWSER_KEYS = ['t', 'n', 'h', 'j', 'u', 's', 'o'];
 
 const host = createConversation((text) => globalThis[HOST_FUNCTION]!(text), PAGE_ADDRESS);
 
@@ -48,7 +48,9 @@ function leadLinksOut(event: MouseEvent): void {
 function keepBrowserKeysAway(event: KeyboardEvent): void {
   const isCommand = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey;
   // With Alt it may be a letter, as on Polish keyboards.
-  if (isCommand && !event.altKey && BROWSER_KEYS.includes(event.key.toLowerCase())) event.preventDefault();
+  const isBrowserKey = isCommand && !event.altKey && BROWSER_KEYS.includes(event.key.toLowerCase());
+  // F1 opens the help of the browser.
+  if (isBrowserKey || event.key === 'F1') event.preventDefault();
 }
 
 /** Only what concerns text and links is of use here: copying, pasting, spelling. */

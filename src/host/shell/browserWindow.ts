@@ -187,9 +187,8 @@ async function openWindow(
   });
 
   // Between the splash and the page the window is empty for a moment.
-  if (options.isDark()) {
-    await page.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 18, g: 15, b: 32 } });
-  }
+  const color = options.isDark() ? { r: 18, g: 15, b: 32 } : { r: 241, g: 237, b: 227 };
+  await page.send('Emulation.setDefaultBackgroundColorOverride', { color });
   log.info('Loading renderer from:', address);
   const { errorText } = await page.send('Page.navigate', { url: address });
   if (errorText) log.error('Failed to load:', { errorDescription: errorText });
