@@ -81,6 +81,7 @@ test.each<[string, (map: typeof ids) => object[], string[]]>([
       { type: 'update', node_id: String(B), title: '无' },
       { type: 'delete', node_id: B },
       { type: 'move', title: '无', parent_id: B },
+      { type: 'create', title: ' ', parent_id: B, slides: [] },
       { type: 'update', node_id: B, title: 'B', content: '旧', description: '' },
     ],
     START,

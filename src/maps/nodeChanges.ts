@@ -106,9 +106,11 @@ function applyOrPassOver(
   }
 }
 
-function create(mindmap_id: number, parent_id: number | null, proposal: NodeProposal): Applied {
-  const { title, content = '', slides, teachOrder } = proposal;
+function create(mindmap_id: number, parent_id: number | null, proposal: NodeProposal): Applied | null {
+  const { content = '', slides, teachOrder } = proposal;
+  const title = proposal.title || (slides?.[0]?.title ?? '');
   const description = slides ? serializeDeck(slides) : (proposal.description ?? '');
+  if (!title && !content && !description) return null;
   const texts = { title, content, description };
   const rows =
     parent_id === null
