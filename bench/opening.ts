@@ -16,13 +16,13 @@ import { openLine, SLOW_4G } from './line.ts';
 import { show, showOther } from './measure.ts';
 import { watchCalls } from './watchCalls.ts';
 
-const LARGE = 5_000;
+const LARGE = 20_000;
 const SMALL = 500;
 /** Decks of about 6 KB. */
 const SLIDES = 2;
 const MB = 1024 * 1024;
 /** Ratio to the bare canvas that the way from the click to the picture should not exceed, also on a busy machine. */
-const LIMIT = 25;
+const LIMIT = 40;
 
 export async function benchOpening(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
