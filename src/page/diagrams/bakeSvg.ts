@@ -4,19 +4,18 @@ import { SHAPES } from './shapes.ts';
 const DARK_INK = '#2c2842';
 const LIGHT_INK = '#ffffff';
 
-/** What a diagram colours itself looks the same in both themes; so must the text on it. */
+/** A node that the diagram colours itself looks the same in both themes; so must the text on it. */
 function inkOwnColours(root: Element): void {
-  for (const shape of root.querySelectorAll(':is(.node, .cluster) [style*="fill:"]')) {
-    const [red = 0, green = 0, blue = 0] =
-      getComputedStyle(shape)
-        .fill.match(/[\d.]+/g)
-        ?.map(Number) ?? [];
-    const isBright = 0.3 * red + 0.59 * green + 0.11 * blue > 140;
-    for (const text of shape.closest('.node, .cluster')!.querySelectorAll<SVGElement>('text')) {
-      text.style.fill ||= isBright ? DARK_INK : LIGHT_INK;
-    }
+  for (const node of root.querySelectorAll('.node, .cluster')) {
+    const coloured = [...node.querySelectorAll<SVGElement>(SHAPES)].find((shape) => shape.style.fill);
+    const [red, green, blue, alpha = 1] = coloured ? numbersIn(getComputedStyle(coloured).fill) : [];
+    if (!alpha || red === undefined) continue;
+    const isBright = 0.3 * red + 0.59 * green! + 0.11 * blue! > 140;
+    for (const text of node.querySelectorAll('text')) text.style.fill ||= isBright ? DARK_INK : LIGHT_INK;
   }
 }
+
+const numbersIn = (color: string) => (color.match(/[\d.]+/g) ?? []).map(Number);
 
 const MARGIN = 8;
 
