@@ -2,6 +2,7 @@ import { createSignal, For, Show } from 'solid-js';
 import type { RecapGap, RecapReport } from '../../../shared/records/recap.ts';
 import { childrenInOrder, findRootNode, nodeById } from '../../../shared/tree.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
+import { Readings } from '../../ui/Readings.tsx';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
 
 type Applied = NonNullable<RecapReport['apply']>;
@@ -21,16 +22,7 @@ export function RecapReportView(props: { report: RecapReport; scope: WorkspaceSc
       {(apply) => (
         <>
           <p>整理好了，《{apply().mindmap_title}》已经换成新的层级，画布会自动重画。</p>
-          <dl class="recap-reads">
-            <For each={readings(apply())}>
-              {([label, value]) => (
-                <div>
-                  <dt>{label}</dt>
-                  <dd>{value}</dd>
-                </div>
-              )}
-            </For>
-          </dl>
+          <Readings class="recap-reads" of={readings(apply())} />
           <p class="recap-note">点「完成」回到图上，就能看到新的层级。</p>
           <Show when={apply().after.dropped > 0}>
             <details class="recap-warnings">
