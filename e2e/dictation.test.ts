@@ -1,5 +1,4 @@
 /** A fake microphone speaks into the real page, and a fake speech service writes down what reaches it. */
-
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

@@ -1,5 +1,4 @@
 /** Flashcards and their exam points: the sample questions that fit the material, else statements from it. */
-
 import type { Answer } from './answer.ts';
 import { QUESTIONS, type SampleQuestion } from './questions.ts';
 

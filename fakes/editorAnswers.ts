@@ -1,5 +1,4 @@
 /** The answers to each of the editor's prompts. */
-
 import type { Answer } from './answer.ts';
 import { ANSWER, EXPANSION, LECTURE, PHOTOSYNTHESIS_MAP } from './photosynthesis.ts';
 import { animationPage, mapFromText, shortTitle, slidesFromPrompt, slidesFromText } from './textAnswers.ts';

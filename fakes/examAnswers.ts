@@ -1,5 +1,4 @@
 /** Exams: open questions on what the cards only touch, graded by how much of each point the answer says. */
-
 import type { Answer } from './answer.ts';
 import { cardOf, type Node, questionsAbout } from './cardAnswers.ts';
 

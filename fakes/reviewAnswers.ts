@@ -1,5 +1,4 @@
 /** In review: a tutor who answers from the material, one who files his answers into the map, and a coach for recalls. */
-
 import type { Answer } from './answer.ts';
 import { answerTo } from './classAnswers.ts';
 import { shortTitle } from './textAnswers.ts';

@@ -1,5 +1,4 @@
 /** Every call of a model goes through here: one request, logged, and a value for the caller whatever came back. */
-
 import { type CallOutcome, type CallStart, finishLog, startLog } from '../db/callLog.ts';
 import { untilFree } from '../db/otherPrograms.ts';
 import { errorMessage } from '../shared/errorMessage.ts';

@@ -1,5 +1,4 @@
 /** The providers as the settings page lists and saves them. Their keys are sealed; a page never sees a plain one. */
-
 import { openSecret, sealPlainSecret } from '../base/secrets.ts';
 import { getAiServiceMode } from '../builtin/aiServiceMode.ts';
 import { builtinProviderId, maskBuiltinProviderKey, resolveProviderApiKey } from '../builtin/providerRow.ts';

@@ -2,7 +2,6 @@
  * Gives every piece of AI work a task that pages can watch: a row, and the events `task:created`, `task:progress` and
  * `task:complete` or `task:error`. The editor's tasks run here; other features bring their work to `runTracked`.
  */
-
 import { broadcast } from '../base/events.ts';
 import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';

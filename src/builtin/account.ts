@@ -1,5 +1,4 @@
 /** The account record. Whoever changes it patches what is stored now: a copy kept over a wait may be old. */
-
 import { sealPlainSecret, sealSecret } from '../base/secrets.ts';
 import { readSettingText, writeSetting, writeSettingText } from '../db/settings.ts';
 import { log } from '../shared/log.ts';

@@ -1,5 +1,4 @@
 /** Makes the built-in service the default for chats, embeddings and speech. */
-
 import { openSecret } from '../base/secrets.ts';
 import { inTransaction } from '../db/index.ts';
 import { findDefaultProvider, insertProvider, updateProvider } from '../db/providers.ts';

@@ -1,5 +1,4 @@
 /** Signs the installation in to the gateway, keeps the token fresh, and runs gateway calls with it. */
-
 import { openSecret, sealSecret } from '../base/secrets.ts';
 import { setProviderKey } from '../db/providers.ts';
 import { nowUnixSeconds } from '../db/time.ts';

@@ -1,5 +1,4 @@
 /** The row among the model providers that stands for the built-in service. Its key is the account's login token. */
-
 import { openSecret } from '../base/secrets.ts';
 import { getProvider, listProviders } from '../db/providers.ts';
 import type { AiProvider } from '../shared/records/provider.ts';

@@ -1,5 +1,4 @@
 /** What a learner asks about in review, a card or a node, and what the program knows about it. */
-
 import { lessonSourceText } from '../course/lessonSource.ts';
 import { latestCourseCard } from '../db/cards/flashcards.ts';
 import type { SubjectIds } from '../db/cards/questions.ts';

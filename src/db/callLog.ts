@@ -1,5 +1,4 @@
 /** One row for each model call, kept for a week. A log that can't be written never stops the call. */
-
 import { log } from '../shared/log.ts';
 import type { LlmLogRecord, TokenUsage } from '../shared/records/llmLog.ts';
 import { getDatabase } from './index.ts';

@@ -1,5 +1,4 @@
 /** Casual chats: each belongs to a map and keeps all that was said in it. */
-
 import { broadcast } from '../base/events.ts';
 import type {
   CasualMessage,

@@ -1,5 +1,4 @@
 /** The rows of `tasks`. */
-
 import type { Task, TaskSummary, TaskType } from '../shared/records/task.ts';
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';

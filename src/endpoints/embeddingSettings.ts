@@ -1,5 +1,4 @@
 /** Which service turns texts into vectors. Its key is stored sealed and leaves the host only towards that service. */
-
 import { openSecret, sealPlainSecret, sealSecret } from '../base/secrets.ts';
 import { inTransaction } from '../db/index.ts';
 import {

@@ -2,7 +2,6 @@
  * The host's way from start to end. All of the start happens in one turn, so that no page is heard before the house is
  * in order; the window, the web server and everything else that takes time goes on by itself.
  */
-
 import { attachPromptOverrideStore } from '../ai/promptRegistry/overrideStore.ts';
 import { ensureImagesFolder } from '../base/images.ts';
 import { setUserDataFolder, userDataPath } from '../base/paths.ts';

@@ -1,5 +1,4 @@
 /** Runs a class: opens a lesson, takes the learner's words to the tutor, and ends it. */
-
 import { limits } from '../ai/prompts/limits.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
 import { joinWork } from '../base/joinWork.ts';

@@ -2,7 +2,6 @@
  * A map as a model reads it: an outline of titles and ids. A class and a talk show the model the map as it was when they
  * began, and after it the changes made since, so that the start of their requests stays the same.
  */
-
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { limits } from '../ai/prompts/limits.ts';
 import type { NodeChange } from '../shared/records/learning.ts';

@@ -1,5 +1,4 @@
 /** The lessons of a course, always in teaching order. */
-
 import { log } from '../../shared/log.ts';
 import { isRecord } from '../../shared/looseValues.ts';
 import type { Lesson, LessonPlan, PlanStatus, SegmentRef } from '../../shared/records/learning.ts';

@@ -2,7 +2,6 @@
  * A chapter's HTML as plain text. Books come from anywhere: each function walks the text once, from one angle bracket to
  * the next, so that a million of them take no longer than a million letters.
  */
-
 import { formulaReader } from './formulaReader.ts';
 import { raisedText } from './formulaText.ts';
 import { parseXml } from './xml.ts';

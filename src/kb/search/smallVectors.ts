@@ -2,7 +2,6 @@
  * Copies of vectors that take a byte for each number. A quarter of the memory and of the time tells which vectors can be
  * among the best; only those are then compared as they are stored.
  */
-
 import { dotProduct } from '../../db/vectors.ts';
 
 export interface SmallVectors {

@@ -1,5 +1,4 @@
 /** Files what a casual chat has made clear into its map: the messages since the last time, and only those. */
-
 import { askModel } from '../../ai/askModel.ts';
 import { guardProposalMermaid } from '../../ai/deckMermaidGuard.ts';
 import { casualFinish } from '../../ai/prompts/learning/casualChat.ts';

@@ -1,5 +1,4 @@
 /** Blacks out a card's text during a recall, except for the parts that the learner has recalled already. */
-
 import { coveredTitle, type RecallUnit, splitRecallUnits } from '../../shared/recallUnits.ts';
 import type { LightNode } from '../../shared/records/mindmap.ts';
 import type { CanvasState } from './stores.ts';

@@ -1,5 +1,4 @@
 /** What the canvas needs of an open map: its stores, its card state, and the edits that change its structure. */
-
 import type { CardUiState } from './card/state.ts';
 import type { CanvasViewStore, MindmapStore, ReorderPosition } from './stores.ts';
 

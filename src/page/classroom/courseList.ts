@@ -1,5 +1,4 @@
 /** The courses that can be taught on a map: its chosen knowledge base, with lessons and classes. */
-
 import { createEffect, on } from 'solid-js';
 import { isNumber } from '../../shared/looseValues.ts';
 import type { LessonSummary, SessionHistoryEntry } from '../../shared/records/learning.ts';

@@ -1,5 +1,4 @@
 /** What a reply of the coach counts for. Models repeat themselves and make ids up: only what is new and known does. */
-
 import type { ReplyTo } from '../../ai/prompts/learning/learningSpec.ts';
 import type { recallCoach } from '../../ai/prompts/learning/recallCoach.ts';
 import type { StoredRecall } from '../../db/practice/recallSessions.ts';

@@ -1,5 +1,4 @@
 /** Paints one frame: the grid, then in world units the edges, the cards and what lies on top of them. */
-
 import { roundRectPath } from '../brush.ts';
 import { askBubbleRect, drawAskBubble, drawCollapseButton, drawMasteryDot } from '../card/badges.ts';
 import { DISTANT_ZOOM, drawDistantCards } from '../card/distant.ts';

@@ -1,5 +1,4 @@
 /** The grid, the edges between cards, and what shows where a dragged card would be put. */
-
 import { circlePath, strokeWith } from '../brush.ts';
 import { drawLabelButton } from '../card/controls.ts';
 import { fitTextWithEllipsis } from '../chart/texts.ts';

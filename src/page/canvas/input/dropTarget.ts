@@ -1,5 +1,4 @@
 /** What releasing a dragged card would do. */
-
 import type { SceneCard } from '../engine/scene.ts';
 import { inRect, type Point } from '../geometry.ts';
 import type { DropAction, ReorderPosition } from '../stores.ts';
