@@ -37,12 +37,15 @@ const send = (answer = '继续') => sendMessage(lesson.session().id, { answer })
 
 test('a finished step is asked about as far as it was taught, and so are the cards of its last turn', async () => {
   lesson.answer('examiner', flashcards('水从哪里来？'));
-  const begun = { ...done, reply: '讲一半。', step_completed: false };
+  const begun = { ...done, reply: '讲一半。', step_completed: false, node_proposals: [node('先前的')] };
   lesson.answer('tutor', begun, { ...done, node_proposals: [node('细节', '摘要'), node('空')] });
   await send();
   const { quiz } = await send();
   expect(payload()).toMatchObject({ step: { n: 1 }, taught: '讲一半。\n\n讲完。', existing_cards: [] });
-  expect([titles(payload().nodes), titles(payload().must_cover_nodes)]).toEqual([['细节', '空'], ['细节']]);
+  expect([titles(payload().nodes), titles(payload().must_cover_nodes)]).toEqual([
+    ['细节', '空', '先前的'],
+    ['细节'],
+  ]);
   expect(lesson.session().messages.at(-1)).toEqual(quiz);
   expect(quiz).toMatchObject({ action: 'quiz', step: 0, quiz: { questions: [{ front: '水从哪里来？' }] } });
   expect(quiz!.content).toBe(

@@ -68,7 +68,7 @@ async function askAboutStep(
     lessonTitle: lesson.title,
     step,
     taught: taughtInStep(session.id, stepIndex),
-    nodes: stepNodes(session.mindmap_id, changes, step),
+    nodes: stepNodes(session, changes, step, stepIndex),
     mustCoverNodes: askable(created(changes)).map(({ id, title }) => ({ id, title })),
     existingCards: earlierCards(session.id, lesson.id),
   });
@@ -119,19 +119,25 @@ function taughtInStep(sessionId: number, stepIndex: number): string {
     .join('\n\n');
 }
 
-/** The cards that questions on a step can belong to: those of the turn, then older ones that are named like its terms. */
+/** The cards that questions on a step can belong to: those of the turn, then those of the step and others named like its terms. */
 function stepNodes(
-  mindmapId: number | null,
+  { id: sessionId, mindmap_id }: LearningSession,
   changes: readonly NodeChange[],
   { name, new_terms }: PlanStep,
+  stepIndex: number,
 ): Node[] {
+  const said = getSession(sessionId)?.messages.filter(({ step }) => step === stepIndex) ?? [];
+  const ofStep = new Set(
+    said.flatMap(({ nodeChanges }) => nodeChanges?.changes.map(({ nodeId }) => nodeId) ?? []),
+  );
   const terms = [...new_terms, name].map(titleKey).filter(Boolean);
   const isNamedLikeATerm = ({ title }: OutlineNode) => {
     const key = titleKey(title);
     return key !== '' && terms.some((term) => key.includes(term) || term.includes(key));
   };
   const changed = changes.map(({ nodeId: id, title }) => ({ id, title }));
-  const related = mindmapId === null ? [] : listOutline(mindmapId).filter(isNamedLikeATerm);
+  const outline = mindmap_id === null ? [] : listOutline(mindmap_id);
+  const related = outline.filter((node) => ofStep.has(node.id) || isNamedLikeATerm(node));
   const titles = new Map<number, string>();
   for (const { id, title } of [...changed, ...related]) if (!titles.has(id)) titles.set(id, title);
   return [...titles].slice(0, MOST_STEP_NODES).map(([id, title]) => ({ id, title }));
