@@ -55,6 +55,7 @@ test('a new step begins with what the learner has said, what he got wrong, and h
   ]);
   expect(instruction()).toMatch(/^这一步还没有开讲，学习者先有话说/);
 
+  await send('还有一处没懂');
   await send('懂了，继续');
   expect(instruction()).toMatch(/^这一步从预告开始/);
   await send('继续');

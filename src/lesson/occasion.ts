@@ -54,12 +54,11 @@ export function lessonOccasion(
   if (stepIndex >= stepCount && stepCount > 0) {
     return turns.some(({ action }) => action === 'recap_segment') ? 'farewell' : 'recap';
   }
-  // Whoever opens a step with a question gets his answer, and the preview after it.
-  const isAnswerOnly =
-    turns.length === 1 &&
-    turns[0]!.action !== 'preview_segment' &&
-    !own.some(({ role, content }) => role === 'user' && onlyGoesOn(content));
-  if (turns.length > 0 && !isAnswerOnly) return 'teach';
+  // Whoever opens a step with questions gets his answers, and the preview after them.
+  const isOpened =
+    turns.some(({ action }) => action === 'preview_segment') ||
+    own.some(({ role, content }) => role === 'user' && onlyGoesOn(content));
+  if (isOpened) return 'teach';
   return asksSomething ? 'questionFirst' : 'preview';
 }
 
