@@ -169,7 +169,7 @@ function learnerBlock({ answer, classmateQuestions, teachMode }: TurnInput, occa
     answer.trim() && `${MARKERS.latestAnswer}\n${answer}`,
     teachMode === 'guide' &&
       GUIDED.includes(occasion) &&
-      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，其他问题留到后面。action 是 ask_reasoning；他正在回答你的引导，就用 give_hint 接着引导，或用 explain 给出结论。`,
+      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，其他问题留到后面。action 是 ask_reasoning；他在回答你的引导，就用 give_hint 接着引导，或用 explain 给出结论。他说没听懂、问一个词的意思，或者没有回答就要继续，就用 explain 直接讲清楚。`,
     occasion === 'quizReview' &&
       `${MARKERS.turnTask}\n这一回合讲评最近一次${MARKERS.quiz}，按 current_step 里的 instruction 来做。`,
   ]
@@ -180,7 +180,7 @@ function learnerBlock({ answer, classmateQuestions, teachMode }: TurnInput, occa
 function classmateBlock(questions: readonly string[], hasSpoken: boolean): string {
   if (questions.length === 0) return '';
   const learner = hasSpoken ? `学习者自己也说了话，见${MARKERS.latestAnswer}` : '学习者自己这一回合没有说话';
-  const note = `旁边的同学当场问出口的话；${learner}。每一条都要回应，先按铁律 13 在教案里找到它的位置：属于还没讲到的步骤，用一句话说以后的课会讲到；其他的逐条用陈述句讲清楚。correctness 只判断学习者自己的话。`;
+  const note = `旁边的同学当场问出口的话；${learner}。每一条都要回应，先按铁律 13 在教案里找到它的位置：属于还没讲到的步骤，用一句话说后面会讲到；其他的逐条用陈述句讲清楚。correctness 只判断学习者自己的话。`;
   const list =
     questions.length === 1
       ? questions[0]

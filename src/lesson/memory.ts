@@ -26,7 +26,7 @@ export function learnerWords(earlier: readonly SessionMessage[]): string {
     if (room < 0) break;
     sentences.unshift(`- ${sentence}`);
   }
-  return segment(MARKERS.learnerWords, '前面各步里的原话，最新的在最后；他说过的情况一直有效', sentences);
+  return segment(MARKERS.learnerWords, '前面各步里的原话，最新的在最后；他讲到自己的情况一直有效', sentences);
 }
 
 export function learnerMistakes(earlier: readonly SessionMessage[]): string {

@@ -20,7 +20,7 @@ const SLIDE_STEPS_SCHEMA = {
       light: {
         type: 'array',
         description:
-          '念这一步时点亮的词句，逐字摘自本页 body，在其中只出现一次，不带 Markdown 标记；这一步没有指着任何内容时给空数组。',
+          '念这一步时点亮的词句，逐字摘自本页 body，不带 Markdown 标记；这一步没有指着任何内容时给空数组。',
         items: { type: 'string' },
       },
       chart: {
