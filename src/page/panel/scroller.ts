@@ -26,7 +26,11 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
   /** There is something new: where the browser scrolls until it is settled says nothing about the user either. */
   let isUnsettled = false;
 
-  const newest = () => [...list().querySelectorAll('.bubble.teacher:not(.waiting)')].at(-1);
+  /** Whoever waits for an answer sees the end of the list, whatever else comes meanwhile. */
+  const newest = () => {
+    const last = [...list().querySelectorAll('.bubble.teacher')].at(-1);
+    return last?.matches('.waiting') ? undefined : last;
+  };
   const range = () => list().scrollHeight - list().clientHeight;
   const topOf = (message: Element) =>
     message.getBoundingClientRect().top - list().getBoundingClientRect().top + list().scrollTop - TOP_GAP;
