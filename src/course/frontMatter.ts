@@ -1,8 +1,8 @@
 /** What stands in a book beside its chapters: some of it is no text, the rest is too slight for a lesson of its own. */
-import { isList, isNumberedChapter, readTitle, shareOfSentences } from '../kb/chunks/contents.ts';
+import { isList, readTitle, shareOfSentences } from '../kb/chunks/contents.ts';
 import { isChapterHeading } from '../kb/chunks/sections.ts';
 import { estimateTokens } from '../kb/chunks/tokens.ts';
-import type { DocumentChapter } from '../kb/parse/document.ts';
+import { type DocumentChapter, isPlaceTitle } from '../kb/parse/document.ts';
 import { log } from '../shared/log.ts';
 
 const oneOf = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?:（\\d+）)?$`, 'i');
@@ -12,6 +12,7 @@ const PREFACE = oneOf(
   'preface|前言|acknowled(?:ge?)?ments|致谢|dedication|题献',
   'messageto(?:students|teachers)|abouttheauthor|关于作者|references|bibliography|参考文献',
 );
+/** A chapter of its own, but also the last heading that is known of many papers. */
 const INTRODUCTION = oneOf('introduction|引言');
 
 /** Shorter ones teach nothing by themselves: half-titles, captions, exercises without a text. */
@@ -25,20 +26,18 @@ const FEW_PAGES_TOKENS = 4000;
  */
 export function joinSlightChapters(chapters: readonly DocumentChapter[]): DocumentChapter[] {
   const total = lengthOf(chapters);
-  const names = chapters.map(({ title }) => readTitle(title).name);
-  const hasNumbers = names.some(isNumberedChapter);
   const groups: Group[] = [];
   let open: Group = { chapters: [], main: [] };
   for (const chapter of chapters.map((each) => withoutMisnomer(each, total))) {
     const isFewPages = estimateTokens(chapter.content) <= FEW_PAGES_TOKENS;
     const isFirst = groups.length + open.chapters.length === 0;
-    if (isNoText(chapter, isFewPages, isFirst) || isListed(chapter, names)) {
+    if (isNoText(chapter, isFewPages, isFirst)) {
       const { title, content } = chapter;
       log.info(`[LearningService] Skip front matter segment "${title}" (${content.length} chars)`);
       continue;
     }
     open.chapters.push(chapter);
-    if (!isFewPages || !isPreface(chapter.title, hasNumbers)) open.main.push(chapter);
+    if (!isFewPages || !isPreface(chapter, isFirst)) open.main.push(chapter);
     if (lengthOf(open.main) < SHORTEST_LESSON) continue;
     groups.push(open);
     open = { chapters: [], main: [] };
@@ -57,16 +56,16 @@ interface Group {
 /** A heading like "Introduction" can be the last one that was found. Then it says nothing about the text below it. */
 function withoutMisnomer({ title, content }: DocumentChapter, total: number): DocumentChapter {
   const { name, hasPage } = readTitle(title);
-  const isFrontMatter = isPreface(title, true) || LIST.test(name) || hasPage;
+  const isFrontMatter = [PREFACE, INTRODUCTION, LIST].some((names) => names.test(name)) || hasPage;
   return isFrontMatter && content.length > total / 2
     ? { title: '', content: `${title}\n\n${content}`.trim() }
     : { title, content };
 }
 
-/** In a book whose chapters have numbers, an introduction stands before them. In a paper it is the first section. */
-function isPreface(title: string, hasNumbers: boolean): boolean {
-  const { name } = readTitle(title);
-  return title === '' || PREFACE.test(name) || (hasNumbers && INTRODUCTION.test(name));
+function isPreface({ title, content }: DocumentChapter, isFirst: boolean): boolean {
+  if (title === '' || PREFACE.test(readTitle(title).name)) return true;
+  // A title page with a table of contents that no heading announces.
+  return isFirst && !isChapterHeading(title) && isList(content);
 }
 
 function isNoText({ title, content }: DocumentChapter, isFewPages: boolean, isFirst: boolean): boolean {
@@ -80,13 +79,7 @@ function isNoText({ title, content }: DocumentChapter, isFewPages: boolean, isFi
   return isTitlePage || isImprint;
 }
 
-/** Only a line of a table of contents that no heading has announced: the chapter itself comes later. */
-function isListed({ title, content }: DocumentChapter, names: readonly string[]): boolean {
-  const { name, hasPage } = readTitle(title);
-  return hasPage && isList(content) && names.indexOf(name) < names.lastIndexOf(name);
-}
-
-function lengthOf(chapters: readonly DocumentChapter[]): number {
+export function lengthOf(chapters: readonly DocumentChapter[]): number {
   return chapters.reduce((sum, { content }) => sum + content.length, 0);
 }
 
@@ -94,8 +87,10 @@ function joinGroup({ chapters, main }: Group): DocumentChapter {
   const [first = { title: '', content: '' }, ...others] = chapters;
   if (others.length === 0) return first;
   const [{ title } = first] = main.toSorted((a, b) => b.content.length - a.content.length);
-  const texts = chapters.map((each) =>
-    each.content.startsWith(each.title) ? each.content : `${each.title}\n\n${each.content}`,
-  );
-  return { title, content: texts.join('\n\n').trim() };
+  return { title, content: chapters.map(withTitle).join('\n\n').trim() };
+}
+
+/** Its text, under its title. */
+export function withTitle({ title, content }: DocumentChapter): string {
+  return content.startsWith(title) || isPlaceTitle(title) ? content : `${title}\n\n${content}`;
 }

@@ -11,23 +11,16 @@ export function joinRunningHeads(chapters: readonly DocumentChapter[]): Document
   /** The titles of the part, the chapter and the section to which the text belongs. */
   const open: string[] = [];
   for (const { title, content } of chapters) {
-    const { name, unit } = readTitle(title);
-    const rank = RANKS[unit] ?? 1;
+    const { name, number, rank } = readTitle(title);
     const last = joined.at(-1);
-    if (last && isSame(open[rank], name, unit) && isChapterHeading(title)) last.content += `\n${content}`;
+    // The head can also carry the title of the book, or the number of the chapter alone.
+    const key = number || name;
+    if (last && open[rank] === key && isChapterHeading(title)) last.content += `\n${content}`;
     else {
       joined.push({ title, content });
       open.length = rank;
-      open[rank] = name;
+      open[rank] = key;
     }
   }
   return joined;
 }
-
-/** The head can also carry the title of the book, or the number of the chapter alone. */
-function isSame(open: string | undefined, name: string, unit: string): boolean {
-  if (open === undefined || unit === '') return open === name;
-  return name.startsWith(open) || open.startsWith(name);
-}
-
-const RANKS: Record<string, number> = { 部: 0, 篇: 0, 卷: 0, 节: 2 };

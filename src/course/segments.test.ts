@@ -87,6 +87,28 @@ describe.each([
   });
 });
 
+it.each([
+  ['a file for each section', ['a', 'b', 'c', 'd', 'e', 'f']],
+  ['a file for each part', ['a#1', 'a#2', 'a#3', 'd#4', 'd#5', 'd#6']],
+])('cuts a book at the chapters of its table of contents, with %s', async (_, places) => {
+  const titles = ['第一部分', '光的旅行', '在叶子里', '第二部分', '糖的用处', '在根里'];
+  const link = (at: number, below = '') =>
+    `<li><a href="${places[at]!.replace(/#|$/, '.xhtml$&')}">${titles[at]}</a><ol>${below}</ol></li>`;
+  const files: Record<string, string> = {};
+  for (const [at, place] of places.entries()) {
+    const name = `${place[0]}.xhtml`;
+    const text = at % 3 === 0 ? '' : sentences(at * 40, at * 40 + 39);
+    files[name] = `${files[name] ?? '<body>'}<h2 id="${place.slice(2)}">${titles[at]}</h2><p>${text}</p>`;
+  }
+  const nav = `<nav epub:type="toc"><ol>${link(0, link(1, link(2)))}${link(3, link(4, link(5)))}</ol></nav>`;
+  const item = '<item id="nav" href="nav.xhtml" properties="nav"/>';
+  const segments = await segmentsOf('epub', epubOf({ ...files, 'nav.xhtml': nav }, Object.keys(files), item));
+  expect(segments.map(({ title }) => title)).toEqual(['光的旅行', '糖的用处']);
+  expect(segments[1]!.content).toMatch(
+    /^第二部分\s+糖的用处\s+第160句.*第199句.*\s+在根里\s+第200句.*第239句/,
+  );
+});
+
 const cut = (text: string, fileType = 'txt') =>
   cutIntoSegments({ text }, fileType, `植物.v2.${fileType}`).map(
     ({ title, content }) => `${title}|${content.length}`,
@@ -122,6 +144,7 @@ it.each([
     ['第一章 光|11999', '第二章|399'],
   ],
   ['a text without blank lines', lines(100, 999, '\n'), ['植物.v2|80078', '植物.v2（2）|20018']],
+  ['a text in a single line', lines(100, 999, ''), ['植物.v2|79926', '植物.v2（2）|19980']],
   [
     'a preface of many pages',
     `前言\n${lines(50, 99)}\n\n第一章\n${lines(60, 99)}`,
@@ -137,7 +160,10 @@ it.each([
   expect(cut(text)).toEqual(expected);
 });
 
-it('keeps Markdown whole, whatever its headings', () => {
+it('keeps Markdown whole, whatever its headings, or cuts it at one when it is too long', () => {
+  const section = (title: string) => `# ${title}\n\n${lines(30, 999)}`;
+  const book = ['光', '糖', '水'].map(section).join('\n\n## 练习\n\n');
+  expect(cut(book, 'md')).toEqual(['植物.v2|60082', '植物.v2（2）|30033']);
   expect(cut(`# 光\n\n${lines(4, 99)}\n\n第二章\n\n乙`, 'md')).toEqual(['植物.v2|415']);
   const [chapter] = cutIntoSegments({ text: `前\n# 光 \n${lines(4, 99)}` }, 'md', '.md');
   expect(chapter!.title).toBe('光');

@@ -1,9 +1,10 @@
 /** Cuts a document into the segments of a course: its chapters, as their author has set them. */
 import { documentTitle } from '../kb/chunks/chunkDocument.ts';
-import { isTitle } from '../kb/chunks/contents.ts';
-import { splitByChapterHeadings, splitParagraphs } from '../kb/chunks/sections.ts';
-import type { DocumentChapter, ParsedDocument } from '../kb/parse/document.ts';
-import { joinSlightChapters, SHORTEST_LESSON } from './frontMatter.ts';
+import { isSubsection, isTitle, readTitle } from '../kb/chunks/contents.ts';
+import { isChapterHeading, splitByChapterHeadings, splitParagraphs } from '../kb/chunks/sections.ts';
+import { chapterLevel } from '../kb/parse/chapterTitles.ts';
+import { type DocumentChapter, isPlaceTitle, type ParsedDocument } from '../kb/parse/document.ts';
+import { joinSlightChapters, lengthOf, SHORTEST_LESSON, withTitle } from './frontMatter.ts';
 import { joinRunningHeads } from './runningHeads.ts';
 
 /** Without the blank lines between its paragraphs. */
@@ -22,24 +23,55 @@ export function cutIntoSegments(
 
 /** Text without a chapter has no title. Markdown stays whole: its headings mark sections of a few lines. */
 function findChapters({ text, chapters, titles }: ParsedDocument, fileType: string): DocumentChapter[] {
-  if (chapters && chapters.length > 0) return [...chapters];
+  if (chapters && chapters.length > 0)
+    return joinSections(chapters.flatMap((chapter) => chapter.sections ?? chapter));
   if (fileType === 'md') return [{ title: '', content: text.trim() }];
-  const found = joinRunningHeads(splitByChapterHeadings(text, titles)).map(withFullTitle);
+  const found = withFullTitles(joinRunningHeads(splitByChapterHeadings(text, titles)));
   // Each paragraph that stands before the first heading came as a chapter by itself.
-  const first = found.findIndex(({ title }, at) => title !== `章节 ${at + 1}`);
+  const first = found.findIndex(({ title }) => !isPlaceTitle(title));
   const opening = found.slice(0, first < 0 ? found.length : first).map(({ content }) => content);
   const named = found.slice(opening.length);
   return opening.length > 0 ? [{ title: '', content: opening.join('\n\n') }, ...named] : named;
 }
 
-const BARE_NUMBER = /^(?:第\s*\S+\s*章|chapter\s+\d+)$/i;
+/** Many books keep each section by itself. Their table of contents and its number tell that it belongs to a chapter. */
+function joinSections(chapters: readonly DocumentChapter[]): DocumentChapter[] {
+  const levelOf = ({ title, level = 0 }: DocumentChapter) => level + (isSubsection(title) ? 0.5 : 0);
+  const listed = chapters.filter(({ level }) => level !== undefined);
+  const known = listed.length > 1 ? listed : chapters;
+  const headings = known.map((chapter) => ({ title: chapter.title, level: levelOf(chapter) }));
+  const lowest = chapterLevel(headings, lengthOf(chapters));
+  const joined: DocumentChapter[] = [];
+  for (const chapter of chapters) {
+    const last = joined.at(-1);
+    const isUnknown = known === listed && chapter.level === undefined && isPlaceTitle(chapter.title);
+    if (last && (isUnknown || levelOf(chapter) > lowest)) last.content += `\n\n${withTitle(chapter)}`;
+    else joined.push({ ...chapter });
+  }
+  return joined;
+}
 
 /** Many books set the number of a chapter on a line of its own, above its title. */
-function withFullTitle(chapter: DocumentChapter): DocumentChapter {
-  const [first = '', ...rest] = splitParagraphs(chapter.content);
-  if (!BARE_NUMBER.test(chapter.title) || rest.length === 0 || !isTitle(first) || first.includes('\n'))
-    return chapter;
-  return { title: `${chapter.title} ${first.trim()}`, content: rest.join('\n\n') };
+function withFullTitles(chapters: readonly DocumentChapter[]): DocumentChapter[] {
+  return chapters.flatMap((chapter, at) => {
+    const next = chapters[at + 1];
+    const above = chapters[at - 1];
+    if (next && isNumberOf(next, chapter)) return [];
+    if (above && isNumberOf(chapter, above)) return { ...chapter, title: `${above.title} ${chapter.title}` };
+    const [first = '', ...rest] = splitParagraphs(chapter.content);
+    if (!isNumberAlone(chapter) || rest.length === 0 || !isTitle(first) || first.includes('\n'))
+      return chapter;
+    return { title: `${chapter.title} ${first.trim()}`, content: rest.join('\n\n') };
+  });
+}
+
+function isNumberOf(chapter: DocumentChapter, above: DocumentChapter): boolean {
+  return isNumberAlone(above) && above.content === '' && !isChapterHeading(chapter.title);
+}
+
+function isNumberAlone({ title }: DocumentChapter): boolean {
+  const { name, number } = readTitle(title);
+  return number !== '' && name.length <= number.length + 1;
 }
 
 /** The parts after the first are numbered. */
@@ -52,20 +84,34 @@ function splitLongSegment({ title, content }: DocumentChapter): DocumentChapter[
 
 function packParagraphs(content: string): string[] {
   if (content.length <= SEGMENT_MAX_CHARS) return [content];
-  const parts: string[][] = [];
+  const parts: string[][] = [[]];
   let size = 0;
-  for (const paragraph of splitParagraphs(content).flatMap(linesOfHugeParagraph)) {
+  for (const paragraph of splitParagraphs(content).flatMap(piecesOfHugeParagraph)) {
+    if (size > 0 && size + paragraph.length > SEGMENT_MAX_CHARS) {
+      const next = cutOffLastSection(parts.at(-1)!);
+      parts.push(next);
+      size = next.join('').length;
+    }
+    parts.at(-1)!.push(paragraph);
     size += paragraph.length;
-    if (parts.length === 0 || size > SEGMENT_MAX_CHARS) {
-      parts.push([paragraph]);
-      size = paragraph.length;
-    } else parts.at(-1)!.push(paragraph);
   }
   if (size < SHORTEST_LESSON) parts.at(-2)!.push(...parts.pop()!);
   return parts.map((paragraphs) => paragraphs.join('\n\n'));
 }
 
-/** Many plain texts set no blank line between their paragraphs. */
-function linesOfHugeParagraph(paragraph: string): string[] {
-  return paragraph.length > SEGMENT_MAX_CHARS ? paragraph.split('\n') : [paragraph];
+/** Takes the section that goes on in the next part, under the highest Markdown heading that leaves at least half. */
+function cutOffLastSection(paragraphs: string[]): string[] {
+  const starts = ['# ', '## ', '### '].map((mark) =>
+    paragraphs.findLastIndex((each) => each.startsWith(mark)),
+  );
+  const start = starts.find((at) => at > paragraphs.length / 2);
+  return start === undefined ? [] : paragraphs.splice(start);
+}
+
+/** Many plain texts set no blank line between their paragraphs, and some no line break at all. */
+function piecesOfHugeParagraph(paragraph: string): string[] {
+  if (paragraph.length <= SEGMENT_MAX_CHARS) return [paragraph];
+  return paragraph
+    .split('\n')
+    .flatMap((line) => line.match(/.{1,20000}(?:[。！？.!?]|$)|.{1,20000}/gu) ?? []);
 }

@@ -1,6 +1,12 @@
 import { joinWork } from '../base/joinWork.ts';
 import { refreshKbCounts } from '../db/knowledge/bases.ts';
-import { getDocument, getDocumentPath, setChunkCount, setDocumentStatus } from '../db/knowledge/documents.ts';
+import {
+  getDocument,
+  getDocumentPath,
+  setChunkCount,
+  setDocumentNotice,
+  setDocumentStatus,
+} from '../db/knowledge/documents.ts';
 import { replacePassages } from '../db/knowledge/passages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -27,11 +33,12 @@ async function read(docId: number): Promise<void> {
   const { kb_id, file_type, filename } = getDocument(docId)!;
   setDocumentStatus(docId, 'indexing');
   try {
-    const passages = await readPassages(getDocumentPath(docId), file_type, filename);
+    const { passages, notice } = await readPassages(getDocumentPath(docId), file_type, filename);
     if (passages.length === 0) throw new Error('未能从该文档解析出任何可索引内容');
     const isStored = await replacePassages(docId, passages, CHUNK_INDEX_VERSION, () => {
       dropVectorPhase(docId);
       setChunkCount(docId, passages.length);
+      setDocumentNotice(docId, notice);
     });
     if (!isStored) throw new Error('这份文档已经删除');
     log.info(`[KB] 原文已入本库 doc ${docId}: ${passages.length} 块`);

@@ -6,7 +6,7 @@ import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 type DocumentRow = Omit<KbDocument, 'created_at'> & { created_at: number };
 
 const FIELDS = `id, kb_id, filename, file_type, file_size, content_hash, status, chunk_count, error_message,
-  created_at`;
+  notice, created_at`;
 
 export function listDocuments(kbId: number): KbDocument[] {
   const rows = getDatabase()
@@ -66,6 +66,10 @@ export function setDocumentStatus(id: number, status: KbDocument['status'], erro
 
 export function setChunkCount(id: number, count: number): void {
   getDatabase().prepare('UPDATE documents SET chunk_count = ? WHERE id = ?').run(count, id);
+}
+
+export function setDocumentNotice(id: number, notice: string): void {
+  getDatabase().prepare('UPDATE documents SET notice = ? WHERE id = ?').run(notice, id);
 }
 
 /** The named ones first, in the order given, then all others in their present order. */

@@ -26,6 +26,8 @@ export const KNOWLEDGE_TABLES = {
       status: `TEXT DEFAULT 'indexing' ${oneOf('status', ['pending', 'indexing', 'ready', 'error'])}`,
       chunk_count: 'INTEGER DEFAULT 0',
       error_message: `TEXT DEFAULT ''`,
+      // What of the file could not be read.
+      notice: `TEXT NOT NULL DEFAULT ''`,
       // The order of the library, and of the course made from it.
       sort_order: 'INTEGER NOT NULL DEFAULT 0',
       // Its course lacks chapters that an earlier version lost: the next division adds them.

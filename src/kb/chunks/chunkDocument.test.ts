@@ -69,6 +69,9 @@ describe('chapters of a plain text', () => {
     ['第 1 章 设有空格', true],
     ['前　言', true],
     ['第一百零五章', true],
+    ['第三讲 价格', true],
+    ['CHAPTER IV.', true],
+    ['Appendix B', true],
     ['第一章。', false],
     ['Chapter three', false],
     ['第章', false],
@@ -99,6 +102,20 @@ it('finds the chapters of a book by the titles in its table of contents', () => 
     { title: '糖', content: '糖 9' },
     { title: '水', content: '' },
   ]);
+});
+
+it('finds a table of contents that no heading announces', () => {
+  const titles = ['光', '糖', '水'];
+  const text = ['书名', ...titles, ...titles.flatMap((title) => [title, `${title}是什么。`])].join('\n\n');
+  expect(splitByChapterHeadings(text).slice(-3)).toEqual(
+    titles.map((title) => ({ title, content: `${title}是什么。` })),
+  );
+});
+
+it('takes no line of a fixed width for a heading that is the beginning of a sentence', () => {
+  const text =
+    'Chapter 1\n\nChapter 3 describes how the water of the river\nmoves, and where it goes from there.';
+  expect(splitByChapterHeadings(text)).toMatchObject([{ title: 'Chapter 1' }]);
 });
 
 it('finds the chapters of a book without blank lines', () => {

@@ -2,23 +2,40 @@
 
 const LONGEST_TITLE = 80;
 
-/** What names a chapter, also when that ends in a number of its own, such as "Chapter 3". */
-const LABEL = /^(?:第[^章节回卷部篇]+([章节回卷部篇])|(?:chapter|附\s*录)\s*\S+|\S+)/i;
+/** What counts chapters: "第三章", "Chapter 3". A number at the end of another title is that of its page. */
+const CHINESE_NUMBER = /第\s*[一二三四五六七八九十百千万零〇0-9]+\s*(章|节|回|卷|部|篇|编|讲|课|单元)/;
+const ENGLISH_NUMBER = /(chapter|lecture|lesson|unit|part)\s+(?:\d+(?:\.\d+)*|[ivxlc]+\b)/;
+const APPENDIX_NUMBER = /附\s*录\s*[a-z0-9一二三四五六七八九十]+|appendix\s+(?:[a-z]|\d+)\b/;
+const NUMBERS = [CHINESE_NUMBER, ENGLISH_NUMBER, APPENDIX_NUMBER].map(({ source }) => source).join('|');
+const LABEL = new RegExp(`^(?:(${NUMBERS})|\\S+)`, 'i');
+
+const RANKS: Record<string, number> = { 部: 0, 篇: 0, 卷: 0, 编: 0, 单元: 0, part: 0, unit: 0, 节: 2 };
 
 interface Title {
   /** Without blanks, and without the number of its page. */
   name: string;
-  /** Of a numbered chapter: 章, 节, 部 … */
-  unit: string;
+  /** Of a numbered chapter: "第三章", "chapter3". Else empty. */
+  number: string;
+  /** 0 for a part, which holds chapters, 2 for a section of one. */
+  rank: number;
   hasPage: boolean;
 }
 
 export function readTitle(line: string): Title {
-  if (line.length > 2 * LONGEST_TITLE) return { name: '', unit: '', hasPage: false };
-  const [label = '', unit = ''] = LABEL.exec(line.trim()) ?? [];
+  if (line.length > 2 * LONGEST_TITLE) return { name: '', number: '', rank: 1, hasPage: false };
+  const [label = '', number = '', chinese, english] = LABEL.exec(line.trim()) ?? [];
   const rest = line.trim().slice(label.length);
   const title = rest.replace(/(?<![\s.…·])[\s.…·]*\d*$/, '');
-  return { name: (label + title).replace(/\s+/g, ''), unit, hasPage: title !== rest && /\d$/.test(rest) };
+  return {
+    name: withoutBlanks(label + title),
+    number: withoutBlanks(number).toLowerCase(),
+    rank: RANKS[(chinese ?? english ?? '').toLowerCase()] ?? 1,
+    hasPage: title !== rest && /\d$/.test(rest),
+  };
+}
+
+function withoutBlanks(text: string): string {
+  return text.replace(/\s+/g, '');
 }
 
 /** Dots lead to the number of a page. */
@@ -62,17 +79,41 @@ interface Contents {
   titles: string[];
 }
 
+export function isContentsHeading(line: string): boolean {
+  return /^(?:目\s*录|(?:table of )?contents)$/i.test(line.trim());
+}
+
 /** Among the lines up to the first sentence, which also hold the headings above that. */
 export function findContents(paragraphs: readonly string[]): Contents | null {
   const lines = paragraphs.map(linesOf);
-  const start = lines.findIndex(([first = '']) => /^(?:目\s*录|(?:table of )?contents)$/i.test(first));
+  const named = lines.findIndex(([first = '']) => isContentsHeading(first));
+  const start = named < 0 ? findUnnamed(lines) : named;
   const sentence = lines.findIndex((each, at) => at > start && !each.every(isTitle));
   if (start < 0 || sentence < 0) return null;
-  const listed = lines.slice(start, sentence).map((each, at) => each.slice(at === 0 ? 1 : 0).map(readTitle));
+  const listed = lines
+    .slice(start, sentence)
+    .map((each) => each.filter((line) => !isContentsHeading(line)).map(readTitle));
   const lastPage = listed.findLastIndex((titles) => titles.some(({ hasPage }) => hasPage));
   const length = lastPage > 0 ? lastPage + 1 : lengthWithoutPages(listed, readTitle(lines[sentence]![0]!));
   const names = listed.slice(0, length).flatMap((titles) => titles.map(({ name }) => name));
   return { start, end: start + length, titles: chaptersAmong([...new Set(names)]) };
+}
+
+const SHORTEST_CONTENTS = 3;
+
+/** Web pages often print none above it. Its titles come again in the text. */
+function findUnnamed(lines: readonly string[][]): number {
+  const sentence = lines.findIndex((each) => !each.every(isTitle));
+  const names = new Set<string>();
+  const repeated = new Set<string>();
+  for (const line of lines.flat()) {
+    const { name } = readTitle(line);
+    (names.has(name) ? repeated : names).add(name);
+  }
+  const isListed = lines
+    .slice(0, Math.max(0, sentence))
+    .map(([first = '']) => repeated.has(readTitle(first).name));
+  return isListed.filter(Boolean).length < SHORTEST_CONTENTS ? -1 : isListed.indexOf(true);
 }
 
 /** Where no page tells: up to the last line before the text, and to the titles before that line that come again. */
@@ -90,9 +131,12 @@ function lengthWithoutPages(listed: readonly Title[][], next: Title): number {
 }
 
 function chaptersAmong(names: string[]): string[] {
-  return names.some(isNumberedChapter) ? [] : names.filter((name) => !/^\d+\.\d/.test(name));
+  const hasNumbers = names.some((name) =>
+    /^(?:第.+?(?:[章讲课]|单元)|(?:chapter|lecture|lesson|unit)[\divxlc])/i.test(name),
+  );
+  return hasNumbers ? [] : names.filter((name) => !isSubsection(name));
 }
 
-export function isNumberedChapter(name: string): boolean {
-  return /^(?:第.+章|chapter\d)/i.test(name);
+export function isSubsection(title: string): boolean {
+  return /^\d+\.\d/.test(title);
 }

@@ -1,5 +1,5 @@
-import type { DocumentChapter, ParsedDocument } from '../parse/document.ts';
-import { findContents, readTitle } from './contents.ts';
+import { type DocumentChapter, type ParsedDocument, placeTitle } from '../parse/document.ts';
+import { findContents, isContentsHeading, readTitle } from './contents.ts';
 
 export interface ChunkSection {
   headingPath: string;
@@ -52,15 +52,15 @@ function readHeading(line: string): { level: number; title: string } | null {
   return title === '' ? null : { level: marks.length, title: title.slice(0, end).trim() };
 }
 
-const CHAPTER_HEADING =
-  /^(?:第\s*[一二三四五六七八九十百千万零〇0-9]+\s*[章节回卷部篇]|chapter\s+[0-9]|附\s*录|preface|前\s*言|引\s*言|introduction|contents|目\s*录)/i;
+const UNNUMBERED_CHAPTER = /^(?:附\s*录|appendix\b|preface|前\s*言|引\s*言|introduction|contents|目\s*录)/i;
 const HEADING_LIMIT = 80;
 /** A longer one is no paragraph, but a text without blank lines, as many Chinese books are. */
 const LONGEST_PARAGRAPH = 10_000;
 
 export function isChapterHeading(line: string): boolean {
   const heading = line.trim();
-  return heading.length < HEADING_LIMIT && CHAPTER_HEADING.test(heading) && !/[。．!?！？]$/.test(heading);
+  if (heading.length >= HEADING_LIMIT || /[。．!?！？]$/.test(heading)) return false;
+  return UNNUMBERED_CHAPTER.test(heading) || readTitle(heading).number !== '';
 }
 
 /** Only by itself: many other lines begin with this word. */
@@ -69,20 +69,28 @@ const INDEX = /^(?:索\s*引|index)$/i;
 /** Every paragraph before the first heading is a chapter by itself. `titles` are those that the document names as such. */
 export function splitByChapterHeadings(text: string, titles: readonly string[] = []): DocumentChapter[] {
   const paragraphs = splitParagraphs(text).flatMap(splitLongParagraph);
-  const contents = findContents(paragraphs);
-  const isNextTitle = titleFinder(titles.length > 0 ? titles : (contents?.titles ?? []));
+  const { start, end, titles: listed } = findContents(paragraphs) ?? { start: 0, end: 0, titles: [] };
+  const isNextTitle = titleFinder(titles.length > 0 ? titles : listed);
   const chapters: { title: string; parts: string[] }[] = [];
   let hasHeading = false;
   for (const [at, paragraph] of paragraphs.entries()) {
     const [first = '', ...rest] = paragraph.split('\n').filter((line) => line.trim() !== '');
-    const isListed = contents !== null && at > contents.start && at < contents.end;
-    if (!isListed && (isNextTitle(first) || isChapterHeading(first) || INDEX.test(first.trim()))) {
+    const isListed = at >= start && at < end && !isContentsHeading(first);
+    const isHeading = () => isNextTitle(first) || isChapterHeading(first) || INDEX.test(first.trim());
+    if (!isListed && !isCutSentence(first, rest[0]) && isHeading()) {
       chapters.push({ title: first.trim(), parts: [rest.join('\n')] });
       hasHeading = true;
     } else if (hasHeading) chapters.at(-1)!.parts.push(paragraph);
-    else chapters.push({ title: `章节 ${chapters.length + 1}`, parts: [paragraph] });
+    else chapters.push({ title: placeTitle(chapters.length + 1), parts: [paragraph] });
   }
   return chapters.map(({ title, parts }) => ({ title, content: parts.join('\n\n').trim() }));
+}
+
+const SHORTEST_WIDTH = 30;
+
+/** In lines of a fixed width "Chapter 3 describes how the water" ends where the next word has no room. */
+function isCutSentence(line: string, next = ''): boolean {
+  return line.length > SHORTEST_WIDTH && next !== '' && line.length + next.search(/\s|$/) >= next.length;
 }
 
 /** So many may be spelled differently in the text before their order is lost. */

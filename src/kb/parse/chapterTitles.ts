@@ -1,6 +1,8 @@
+import { isSubsection, readTitle } from '../chunks/contents.ts';
+
 export interface Heading {
   title: string;
-  /** 1 for the highest. */
+  /** The lowest number is the highest. */
   level: number;
 }
 
@@ -12,9 +14,28 @@ export const LONGEST_CHAPTER = 50_000;
  * them may stand its title and its parts.
  */
 export function chapterTitles(headings: readonly Heading[], textLength: number): string[] {
+  const level = chapterLevel(headings, textLength);
+  return headings.filter((heading) => heading.level <= level).map(({ title }) => title);
+}
+
+/** Shorter pieces are no chapters, but the pages of a talk, or words that stand out. */
+const SHORTEST_CHAPTER = 1000;
+
+/** For headings that may be none. */
+export function longChapterTitles(headings: readonly Heading[], textLength: number): string[] {
+  const titles = chapterTitles(headings, textLength);
+  return titles.length * SHORTEST_CHAPTER > textLength ? [] : titles;
+}
+
+export function chapterLevel(headings: readonly Heading[], textLength: number): number {
   const fewest = Math.max(2, textLength / LONGEST_CHAPTER);
   const levels = [...new Set(headings.map(({ level }) => level))].sort((a, b) => a - b);
-  const upTo = (lowest: number) => headings.filter(({ level }) => level <= lowest);
-  const level = levels.find((lowest) => upTo(lowest).length >= fewest) ?? levels.at(-1) ?? 0;
-  return upTo(level).map(({ title }) => title);
+  // Some files list parts and chapters on one level.
+  const holdsChapters = (part: Heading) =>
+    readTitle(part.title).rank === 0 &&
+    headings.some(({ title, level }) => level > part.level && !isSubsection(title));
+  const isOfChapters = (lowest: number) =>
+    headings.filter(({ level }) => level <= lowest).length >= fewest &&
+    !headings.some((heading) => heading.level === lowest && holdsChapters(heading));
+  return levels.find(isOfChapters) ?? levels.at(-1) ?? 0;
 }

@@ -5,11 +5,26 @@ export interface ParsedDocument {
   chapters?: DocumentChapter[];
   /** What a document itself calls its chapters, in reading order. */
   titles?: string[];
+  /** What of the file could not be read, for its owner; empty for nothing. */
+  notice?: string;
 }
 
 export interface DocumentChapter {
   title: string;
   content: string;
+  /** Where it stands in the book's table of contents, if at all: the lowest number is the highest. */
+  level?: number | undefined;
+  /** The same text, when it holds several entries of that. */
+  sections?: DocumentChapter[];
+}
+
+/** For a chapter whose title is not known: its place among the others. */
+export function placeTitle(place: number): string {
+  return `章节 ${place}`;
+}
+
+export function isPlaceTitle(title: string): boolean {
+  return /^章节 \d+$/.test(title);
 }
 
 /** Says in a whole sentence why a file gives no text; all other failures are told with the library's own words. */

@@ -50,12 +50,14 @@ export function wordParagraph(text: string, style = ''): string {
   return `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
 }
 
-export function docxOf(body: string): Buffer {
+/** `files` are more parts of the document, by their names. */
+export function docxOf(body: string, files: Record<string, string> = {}): Buffer {
   return zipOf({
     '_rels/.rels':
       '<Relationships><Relationship Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
     'word/document.xml': `<w:document><w:body>${body}</w:body></w:document>`,
     'word/styles.xml': wordStyles,
+    ...files,
   });
 }
 

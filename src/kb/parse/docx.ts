@@ -1,21 +1,40 @@
 import { posix } from 'node:path';
 import { type Archive, withArchive } from './archive.ts';
-import { chapterTitles } from './chapterTitles.ts';
+import { chapterTitles, longChapterTitles } from './chapterTitles.ts';
 import type { ParsedDocument } from './document.ts';
-import { readParagraphs } from './docxParagraphs.ts';
+import { type Paragraph, readParagraphs } from './docxParagraphs.ts';
 import { readStyles } from './docxStyles.ts';
+import { headingsByLook } from './headingsByLook.ts';
 import { readElements } from './xml.ts';
 
 export async function parseDocx(path: string): Promise<ParsedDocument> {
-  const paragraphs = await withArchive(path, async (archive) => {
+  const [paragraphs = [], ...notes] = await withArchive(path, async (archive) => {
     const main = await findMainPart(archive);
-    const styles = posix.join(posix.dirname(main), 'styles.xml');
-    const known = archive.has(styles) ? readStyles(await archive.read(styles)) : new Map();
-    return readParagraphs(await archive.read(main), known);
+    const read = async <Content>(part: string, reader: (xml: Uint8Array) => Content): Promise<Content> => {
+      const name = posix.join(posix.dirname(main), part);
+      return reader(archive.has(name) ? await archive.read(name) : new Uint8Array());
+    };
+    const styles = await read('styles.xml', readStyles);
+    const parts = [posix.basename(main), 'footnotes.xml', 'endnotes.xml'];
+    return Promise.all(parts.map((part) => read(part, (xml) => readParagraphs(xml, styles))));
   });
-  const text = paragraphs.map((paragraph) => paragraph.text).join('\n\n');
+  const text = withNotes(paragraphs, notes.flat()).join('\n\n');
   const headings = paragraphs.flatMap(({ text: title, level }) => (level > 0 ? { title, level } : []));
-  return { text, titles: chapterTitles(headings, text.length) };
+  const titles =
+    headings.length > 1
+      ? chapterTitles(headings, text.length)
+      : longChapterTitles(headingsByLook(paragraphs), text.length);
+  return { text, titles };
+}
+
+/** Each behind the paragraph that names it. */
+function withNotes(paragraphs: readonly Paragraph[], notes: readonly Paragraph[]): string[] {
+  const texts = new Map<string, string>();
+  for (const { note, text } of notes) texts.set(note, `${texts.get(note) ?? ''} ${text}`);
+  return paragraphs.flatMap(({ text, references }) => [
+    text,
+    ...references.map(({ mark, note }) => mark + (texts.get(note) ?? '')),
+  ]);
 }
 
 async function findMainPart(archive: Archive): Promise<string> {

@@ -2,44 +2,70 @@ import { checkLength } from './document.ts';
 import { headingLevel, type ParagraphKind } from './docxStyles.ts';
 import { formulaReader } from './formulaReader.ts';
 import { raisedText } from './formulaText.ts';
+import type { PrintedParagraph } from './headingsByLook.ts';
 import { parseXml } from './xml.ts';
 
 const BREAKS: Record<string, string> = { 'w:br': '\n', 'w:cr': '\n', 'w:tab': '\t' };
 /** What was moved elsewhere, and the second form of a drawing's text for older programs. */
 const LEFT_OUT = new Set(['w:moveFrom', 'mc:Fallback']);
 
-interface Paragraph {
-  text: string;
+/** Of notes at the foot of a page or at the end, both where they stand and where the text names them. */
+const NOTE = /^w:(footnote|endnote)(Reference)?$/;
+
+export interface Paragraph extends PrintedParagraph {
   /** Of a heading, 1 for the highest; 0 for all other text. */
   level: number;
+  /** The note that it stands in, else empty. */
+  note: string;
+  /** The notes that it names, each with its number in the text. */
+  references: { mark: string; note: string }[];
 }
+
+/** Half points, as files count them, where a text does not say otherwise. */
+const USUAL_SIZE = 21;
 
 /** A table is one paragraph, with a line for each row. The table of contents is left out: it is made of the headings. */
 export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, ParagraphKind>): Paragraph[] {
   const paragraphs: Paragraph[] = [];
   let parts: string[] = [];
+  let references: Paragraph['references'] = [];
+  let referenceCount = 0;
+  let note = '';
   let kind: ParagraphKind = 'text';
+  /** Of the smallest letters. */
+  let size = Number.POSITIVE_INFINITY;
   const endParagraph = () => {
     const text = parts.join('').trim();
-    if (text !== '' && kind !== 'contents') paragraphs.push({ text, level: kind === 'text' ? 0 : kind });
+    if (text !== '' && kind !== 'contents')
+      paragraphs.push({ text, level: kind === 'text' ? 0 : kind, size, note, references });
     parts = [];
+    references = [];
     kind = 'text';
+    size = Number.POSITIVE_INFINITY;
   };
 
   let formula: ReturnType<typeof formulaReader> | null = null;
   /** Null outside of what is shown as letters. */
   let letters: string | null = null;
-  let isRaised = false;
+  let run = { isRaised: false, isBold: false, size: USUAL_SIZE };
   /** Only inside a run is a tab a character; before it, it is a stop of the ruler. */
   let runs = 0;
   let tables = 0;
   let leftOut = 0;
   let length = 0;
 
-  const open = (name: string, value = '') => {
+  const open = (name: string, { 'w:val': value = '', 'w:id': id = '' }: Record<string, string>) => {
     if (name === 'w:t') letters = '';
     if (runs > 0 && Object.hasOwn(BREAKS, name)) parts.push(BREAKS[name]!);
-    if (name === 'w:vertAlign') isRaised = value === 'superscript';
+    if (name === 'w:vertAlign') run.isRaised = value === 'superscript';
+    if (name === 'w:b') run.isBold = !['0', 'false'].includes(value);
+    if (name === 'w:sz') run.size = Number(value);
+    const [, place, isReference] = NOTE.exec(name) ?? [];
+    if (isReference) {
+      const mark = raisedText(String(++referenceCount));
+      parts.push(mark);
+      references.push({ mark, note: place + id });
+    } else if (place) note = place + id;
     if (name === 'w:tbl') tables++;
     if (tables > 0) return;
     if (name === 'w:pStyle') kind = styles.get(value) ?? 'text';
@@ -47,7 +73,8 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   };
   const close = (name: string) => {
     if (name === 'w:t' && letters !== null) {
-      parts.push(isRaised ? raisedText(letters) : letters);
+      parts.push(run.isRaised ? raisedText(letters) : letters);
+      if (letters.trim() !== '') size = Math.min(size, run.size * (run.isBold ? 1.2 : 1));
       letters = null;
     }
     if (name === 'w:tbl') tables--;
@@ -61,12 +88,12 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
       if (LEFT_OUT.has(name)) leftOut++;
       if (name === 'w:r') {
         runs++;
-        isRaised = false;
+        run = { isRaised: false, isBold: false, size: USUAL_SIZE };
       }
       if (leftOut > 0) return;
       if (name === 'm:oMath') formula ??= formulaReader();
       if (formula) formula.open(name.slice(name.indexOf(':') + 1), attributes['m:val']);
-      else open(name, attributes['w:val']);
+      else open(name, attributes);
     },
     onText: (text) => {
       length += text.length;

@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import { type Archive, withArchive } from './archive.ts';
-import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem } from './book.ts';
+import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem, type SpineSection } from './book.ts';
 import { type ParsedDocument, UnreadableFile } from './document.ts';
 import { decodeText } from './textFile.ts';
 import { readElements } from './xml.ts';
@@ -11,13 +11,32 @@ export function parseEpub(path: string): Promise<ParsedDocument> {
 
 async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
   const { spine, contents } = await readPackage(archive);
-  const titles = await readTitles(archive, contents);
+  const entries = await readEntries(archive, contents);
   const locked = await readLockedNames(archive);
   for (const name of spine) {
     if (locked.has(name)) throw new UnreadableFile(PROTECTED_BOOK);
-    const html = archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : undefined;
-    yield { title: titles.get(name), html, isContents: contents.includes(name) };
+    const html = archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : '';
+    const own = entries.get(name) ?? [];
+    const sections = own.length > 1 ? cutAtEntries(html, own) : [];
+    yield { title: own[0]?.title, level: own[0]?.level, html, isContents: contents.includes(name), sections };
   }
+}
+
+function cutAtEntries(html: string, entries: readonly Entry[]): SpineSection[] {
+  const places = new Map([['', 0]]);
+  for (const { 1: id = '', index } of html.matchAll(/<[^<>]*?\s(?:id|name)=["']([^"']+)/g))
+    places.set(id, index);
+  const starts = entries
+    .flatMap(({ place, ...entry }) => (places.has(place) ? { ...entry, start: places.get(place)! } : []))
+    .sort((a, b) => a.start - b.start);
+  const before = { html: html.slice(0, starts[0]?.start) };
+  return [
+    before,
+    ...starts.map(({ start, ...entry }, at) => ({
+      ...entry,
+      html: html.slice(start, starts[at + 1]?.start),
+    })),
+  ];
 }
 
 /** The names of the chapters in reading order, and of the files that may hold the table of contents, best first. */
@@ -43,30 +62,46 @@ async function readPackage(archive: Archive): Promise<{ spine: string[]; content
   return { spine, contents };
 }
 
-/** The titles that the table of contents gives to whole files; of several for one file the first. */
-async function readTitles(archive: Archive, contents: string[]): Promise<Map<string, string>> {
-  const titles = new Map<string, string>();
+/** Of the table of contents. */
+interface Entry {
+  title: string;
+  level: number;
+  /** The element at which it begins, else empty. */
+  place: string;
+}
+
+/** By the file that they stand for. */
+async function readEntries(archive: Archive, contents: string[]): Promise<Map<string, Entry[]>> {
+  const entries = new Map<string, Entry[]>();
   const file = contents.find(archive.has);
-  if (file === undefined) return titles;
-  const add = (href: string | undefined, title: string) => {
-    const name = resolveName(file, href ?? '');
-    if (!titles.has(name)) titles.set(name, title.replace(/\s+/g, ' ').trim());
+  if (file === undefined) return entries;
+  const add = ({ href = '', title, level }: Link) => {
+    const name = resolveName(file, href);
+    const entry = { title: title.replace(/\s+/g, ' ').trim(), level, place: href.split('#')[1] ?? '' };
+    if (entries.has(name)) entries.get(name)!.push(entry);
+    else entries.set(name, [entry]);
   };
 
   let label = '';
-  let links: [string | undefined, string][] = [];
-  readElements(await archive.read(file), ({ name, attributes, text }) => {
+  let links: Link[] = [];
+  readElements(await archive.read(file), ({ name, attributes, depth: level, text }) => {
     // The older form: a label, then the file that it stands for.
     if (name === 'navLabel') label = text();
-    if (name === 'content') add(attributes.src, label);
+    if (name === 'content') add({ href: attributes.src, title: label, level });
     // The newer form: lists of links, of which only one is the table of contents.
-    if (name === 'a') links.push([attributes.href, text()]);
+    if (name === 'a') links.push({ href: attributes.href, title: text(), level });
     if (name === 'nav') {
-      if (attributes['epub:type'] === 'toc') for (const link of links) add(...link);
+      if (attributes['epub:type'] === 'toc') for (const link of links) add(link);
       links = [];
     }
   });
-  return titles;
+  return entries;
+}
+
+interface Link {
+  href: string | undefined;
+  title: string;
+  level: number;
 }
 
 async function readLockedNames(archive: Archive): Promise<Set<string>> {

@@ -32,7 +32,12 @@ function newerSpine(book: Kf8): SpineItem[] {
   const parts = inside(book);
   const contents = book.getGuide()?.find(({ type }) => type.includes('toc'));
   const contentsId = contents && book.resolveHref(contents.href)?.id;
+  const entries = withChildren(book.getToc()).map(({ href, level }) => ({
+    id: book.resolveHref(href)?.id,
+    level,
+  }));
   return book.getSpine().map((chapter) => ({
+    level: entries.find(({ id }) => id === chapter.id)?.level,
     html: bodyOf(parts.loadText(chapter)),
     isContents: chapter.id === contentsId,
   }));
@@ -43,11 +48,15 @@ function olderSpine(book: Mobi): SpineItem[] {
   const { mobiFile } = inside(book);
   const entries = withChildren(mobiFile.getNCX() ?? []);
   const contents = findContentsOffset(Buffer.from(mobiFile.loadTextBuffer(0)).toString('latin1'));
-  return book.getSpine().map(({ text, start, end = Number.POSITIVE_INFINITY }) => ({
-    title: entries.find(({ offset }) => offset >= start && offset < end)?.label,
-    html: text,
-    isContents: contents >= start && contents < end,
-  }));
+  return book.getSpine().map(({ text, start, end = Number.POSITIVE_INFINITY }) => {
+    const entry = entries.find(({ offset }) => offset >= start && offset < end);
+    return {
+      title: entry?.label,
+      level: entry?.level,
+      html: text,
+      isContents: contents >= start && contents < end,
+    };
+  });
 }
 
 /** The head of the text names it, which the library leaves out of the first chapter. */
@@ -56,6 +65,9 @@ function findContentsOffset(head: string): number {
   return Number(/filepos=["']?(\d+)/i.exec(reference)?.[1] ?? Number.NaN);
 }
 
-function withChildren(entries: Ncx): Ncx {
-  return entries.flatMap((entry) => [entry, ...withChildren(entry.children ?? [])]);
+function withChildren<Entry extends { children?: Entry[] }>(
+  entries: readonly Entry[],
+  level = 1,
+): (Entry & { level: number })[] {
+  return entries.flatMap((entry) => [{ ...entry, level }, ...withChildren(entry.children ?? [], level + 1)]);
 }

@@ -15,7 +15,7 @@ it('reads a document beside all other work, as text or as passages', async () =>
   setUserDataFolder(folder());
   const { chapters } = await parseDocument(book, 'epub');
   expect(chapters!.at(-1)!.title).toBe('第三章 蒸腾作用');
-  const passages = await readPassages(book, 'epub', '讲义.v2.epub');
+  const { passages } = await readPassages(book, 'epub', '讲义.v2.epub');
   expect(passages[0]).toMatchObject({
     headingPath: '讲义.v2 > 植物生理学讲义',
     tokenCount: expect.any(Number),

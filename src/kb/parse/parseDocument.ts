@@ -6,9 +6,9 @@ import { Worker } from 'node:worker_threads';
 import { userDataDir } from '../../base/paths.ts';
 import { log } from '../../shared/log.ts';
 import { createQueue } from '../../shared/queue.ts';
-import { type ChunkRecord, documentTitle } from '../chunks/chunkDocument.ts';
+import { documentTitle } from '../chunks/chunkDocument.ts';
 import type { ParsedDocument } from './document.ts';
-import type { ReadingJob, ThreadMessage } from './readingThread.ts';
+import type { Reading, ReadingJob, ThreadMessage } from './readingThread.ts';
 import readingThread from './readingThread.ts?thread';
 
 const TIME_LIMIT_MS = 5 * 60 * 1000;
@@ -26,8 +26,8 @@ export function parseDocument(path: string, fileType: string): Promise<ParsedDoc
 }
 
 /** The same document, cut into passages there too. */
-export function readPassages(path: string, fileType: string, filename: string): Promise<ChunkRecord[]> {
-  return runInThread({ path, fileType, docTitle: documentTitle(filename) }) as Promise<ChunkRecord[]>;
+export function readPassages(path: string, fileType: string, filename: string): Promise<Reading> {
+  return runInThread({ path, fileType, docTitle: documentTitle(filename) }) as Promise<Reading>;
 }
 
 function runInThread(job: ReadingJob): Promise<unknown> {

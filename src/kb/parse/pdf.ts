@@ -3,8 +3,10 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { isChapterHeading } from '../chunks/sections.ts';
-import { chapterTitles, type Heading } from './chapterTitles.ts';
+import { type Heading, longChapterTitles } from './chapterTitles.ts';
 import { checkLength, type ParsedDocument, UnreadableFile } from './document.ts';
+import { headingsByLook, type PrintedParagraph } from './headingsByLook.ts';
+import { describeEmptyPages } from './pdfEmptyPages.ts';
 import { type Line, linesOf } from './pdfLines.ts';
 import { paragraphsOf } from './pdfParagraphs.ts';
 import { withoutRunningHeads } from './pdfRunningHeads.ts';
@@ -16,6 +18,7 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
   onPage();
   const pdf = await openPdf(path);
   const pages: Line[][] = [];
+  const numbers: number[] = [];
   let length = 0;
   for (let number = 1; number <= pdf.numPages; number++) {
     onPage();
@@ -24,27 +27,37 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
     const lines = linesOf(items.filter((item) => 'str' in item));
     length += lines.reduce((sum, { text }) => sum + text.length, 0);
     checkLength(length);
-    pages.push(lines);
+    const last = pages.length - 1;
+    const place = last >= 0 && isStepTo(pages[last]!, lines) ? last : last + 1;
+    pages[place] = lines;
+    numbers[place] = number;
     page.cleanup();
   }
-  const paragraphs = paragraphsOf(withoutRunningHeads(pages));
-  const titles = await readTitles(pdf, paragraphs.join('').length);
+  const texts = withoutRunningHeads(pages);
+  const paragraphs = paragraphsOf(texts);
+  const titles = await readTitles(pdf, paragraphs);
   // Blank lines make a chapter of each paragraph that stands before the first heading, which may never come.
-  const text = paragraphs.join(titles.length > 0 || paragraphs.some(isChapterHeading) ? '\n\n' : '\n');
-  return text.length >= SHORTEST_TEXT ? { text, titles } : { text: '' };
+  const hasChapters = titles.length > 0 || paragraphs.some(({ text }) => isChapterHeading(text));
+  const text = paragraphs.map((each) => each.text).join(hasChapters ? '\n\n' : '\n');
+  const empty = numbers.filter((_, page) => texts[page]!.length === 0);
+  return text.length >= SHORTEST_TEXT ? { text, titles, notice: describeEmptyPages(empty) } : { text: '' };
 }
 
-/** Shorter pieces are no chapters, but the pages of a talk. */
-const SHORTEST_CHAPTER = 1000;
+/** Talks show a slide once for each of its points, and the last time all of them. */
+function isStepTo(slide: readonly Line[], next: readonly Line[]): boolean {
+  const texts = new Set(next.map(({ text }) => text));
+  return slide.length > 0 && slide.every(({ text }) => texts.has(text));
+}
 
-/** Of the chapters, as the file itself lists them. */
-async function readTitles(pdf: PDFDocumentProxy, textLength: number): Promise<string[]> {
+/** Of the chapters, as the file itself lists them or prints them. */
+async function readTitles(pdf: PDFDocumentProxy, paragraphs: readonly PrintedParagraph[]): Promise<string[]> {
   type Entry = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number];
   const flatten = (entries: Entry[], level: number): Heading[] =>
     entries.flatMap(({ title, items }) => [{ title, level }, ...flatten(items, level + 1)]);
-  const outline = await pdf.getOutline().catch(() => null);
-  const titles = chapterTitles(flatten(outline ?? [], 1), textLength);
-  return titles.length * SHORTEST_CHAPTER > textLength ? [] : titles;
+  const outline = (await pdf.getOutline().catch(() => null)) ?? [];
+  const headings = outline.length > 0 ? flatten(outline, 1) : headingsByLook(paragraphs);
+  const textLength = paragraphs.reduce((sum, { text }) => sum + text.length, 0);
+  return longChapterTitles(headings, textLength);
 }
 
 async function openPdf(path: string): Promise<PDFDocumentProxy> {

@@ -40,6 +40,12 @@ it.each([
     ['等了很久才拿到Offer，但', '下一段写满了整行'],
   ],
   [
+    'Chinese with a bracket, which stands out at the beginning of its line',
+    page(['这件事最早见于一本', 20, 200], ['《光》的序言，后来又', 13, 200], ['有人写过。', 20, 70]),
+    ['这件事最早见于一本《光》的序言，后来又有人写过。'],
+  ],
+  ['a list of equally short words', page(['叶绿体', 20, 50], ['线粒体', 20, 50]), ['叶绿体', '线粒体']],
+  [
     'a table of contents, whose lines all reach the end',
     page(['第一章 光 . . . . 3', 20, 200], ['第二章 糖 . . . . 5', 20, 200]),
     ['第一章 光 . . . . 3', '第二章 糖 . . . . 5'],
@@ -50,5 +56,5 @@ it.each([
     ['光', '甲类', '乙类', '正文满', '另一栏'],
   ],
 ])('makes paragraphs of the lines of %s', (_, pieces, expected) => {
-  expect(paragraphsOf([linesOf(pieces)])).toEqual(expected);
+  expect(paragraphsOf([linesOf(pieces)]).map(({ text }) => text)).toEqual(expected);
 });

@@ -3,6 +3,7 @@
  * reader a paragraph.
  */
 import { isContentsLine } from '../chunks/contents.ts';
+import type { PrintedParagraph } from './headingsByLook.ts';
 import { type Line, WIDE_GAP } from './pdfLines.ts';
 
 interface PlacedLine extends Line {
@@ -11,12 +12,14 @@ interface PlacedLine extends Line {
   column: { left: number; right: number };
 }
 
-export function paragraphsOf(pages: readonly Line[][]): string[] {
-  const paragraphs: string[] = [];
+export function paragraphsOf(pages: readonly Line[][]): PrintedParagraph[] {
+  const paragraphs: PrintedParagraph[] = [];
   let last: PlacedLine | null = null;
   for (const line of pages.flatMap(placeLines)) {
-    if (last && goesOn(last, line)) paragraphs.push(joinLines(paragraphs.pop()!, line.text));
-    else paragraphs.push(line.text);
+    if (last && goesOn(last, line)) {
+      const open = paragraphs.at(-1)!;
+      open.text = joinLines(open.text, line.text);
+    } else paragraphs.push({ text: line.text, size: Math.round(10 * line.size) / 10 });
     last = line;
   }
   return paragraphs;
@@ -24,8 +27,8 @@ export function paragraphsOf(pages: readonly Line[][]): string[] {
 
 /** Lines around it in the same column show how long one can be. */
 const NEIGHBOURS = 20;
-/** Times the size of the letters. */
-const DEEPEST_INDENT = 3;
+/** Both times the size of the letters. A bracket that begins a Chinese line stands out by less than an indent. */
+const [LEAST_INDENT, DEEPEST_INDENT] = [0.9, 3];
 
 function placeLines(lines: readonly Line[], page: number): PlacedLine[] {
   return lines.map((line, at) => {
@@ -47,13 +50,17 @@ function goesOn(line: PlacedLine, next: PlacedLine): boolean {
   const indent = (next.left - line.left - shift) / line.size;
   return (
     Math.abs(next.size / line.size - 1) < 0.1 &&
-    indent < 0.5 &&
+    indent < LEAST_INDENT &&
     indent > -DEEPEST_INDENT &&
     line.right + firstWordWidth(next) > line.column.right &&
+    line.right - line.left > NARROWEST_COLUMN * line.size &&
     line.gap < WIDE_GAP &&
     !isContentsLine(line.text)
   );
 }
+
+/** Lines of a list can all be equally short. */
+const NARROWEST_COLUMN = 8;
 
 const SENTENCE_END = /[。！？.!?:：][”"’')）]?$/;
 

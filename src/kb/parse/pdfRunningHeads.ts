@@ -37,9 +37,12 @@ function stepsOf(lines: readonly Line[]): number[] {
 
 const MOST_HEAD_LINES = 3;
 
-/** Those from the edge of a page inwards that stand apart from its text, which fills the width. */
+/** Those from the edge of a page inwards that stand apart from its text, which fills the width, or are smaller. */
 function linesApart(lines: readonly Line[], usualStep: number, widest: number): Line[] {
-  const end = stepsOf(lines.slice(0, MOST_HEAD_LINES + 1)).findIndex((step) => step > 1.2 * usualStep) + 1;
+  const steps = stepsOf(lines.slice(0, MOST_HEAD_LINES + 1));
+  const isLast = (step: number, at: number) =>
+    step > 1.2 * usualStep || lines[at]!.size < 0.9 * lines[at + 1]!.size;
+  const end = steps.findIndex(isLast) + 1;
   const apart = lines.slice(0, lines.length === 1 ? 1 : end);
   return apart.every((line) => line.gap > WIDE_GAP || widthOf(line) < 0.8 * widest) ? apart : [];
 }
@@ -64,10 +67,14 @@ function isRepeated(line: Line, other: Line, step: number): boolean {
 const ROMAN =
   'i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx xxi xxii xxiii xxiv'.split(' ');
 
+/** How many pages there are: "3 / 42", "Page 3 of 42", "第 3 页 共 42 页". */
+const TOTAL = /(?:(?<=\d)\s*(?:\/|of)|共)\s*\d+/i;
+
 /** What a line says as the number of its page, alone or far from the title beside it. */
 function pageNumbers({ text, gap }: Line): number[] {
   const words = text
-    .replace(/page|of|[第页共/|–—·-]/gi, ' ')
+    .replace(TOTAL, '')
+    .replace(/page|[第页|–—·-]/gi, ' ')
     .trim()
     .split(/\s+/);
   const numbers = words.map((word) =>

@@ -17,6 +17,26 @@ it('reads a Word file with its headings, and each row of a table on a line', asy
   expect(titles).toEqual(CHAPTERS);
 });
 
+it('puts the notes of a Word file behind the paragraphs that name them', async () => {
+  const path = join(folder(), 'a.docx');
+  const reference = '<w:r><w:footnoteReference w:id="7"/></w:r>';
+  const body = `<w:p><w:r><w:t>叶子吸收阳光</w:t></w:r>${reference}<w:r><w:t>。</w:t></w:r></w:p>`;
+  const notes = `<w:footnotes><w:footnote w:id="7">${wordParagraph('也有不吸的。')}</w:footnote></w:footnotes>`;
+  writeFileSync(path, docxOf(body + wordParagraph('根吸水。'), { 'word/footnotes.xml': notes }));
+  expect((await readDocument(path, 'docx')).text).toBe('叶子吸收阳光¹。\n\n¹ 也有不吸的。\n\n根吸水。');
+});
+
+it('takes bold lines of a Word file for its headings when it marks none', async () => {
+  const path = join(folder(), 'a.docx');
+  const bold = (text: string) => `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>${text}</w:t></w:r></w:p>`;
+  const text = wordParagraph('叶子吸收阳光。'.repeat(200));
+  writeFileSync(
+    path,
+    docxOf([bold('光的旅行'), text, bold('1.1 叶子'), text, bold('糖的用处'), text].join('')),
+  );
+  expect((await readDocument(path, 'docx')).titles).toEqual(['光的旅行', '糖的用处']);
+});
+
 it('keeps what the formulas of Word and of web pages mean, and leaves out their tables of contents', async () => {
   const word = join(folder(), 'a.docx');
   const m = (name: string, ...inside: string[]) => `<m:${name}>${inside.join('')}</m:${name}>`;
@@ -104,6 +124,41 @@ it('leaves out the heads of pages, and joins the sentences that a page has cut',
   ]);
 });
 
+it('reads the slides of a talk once, without the lines at their edge', async () => {
+  const slide = (number: number, ...lines: string[]): PrintedLine[] => [
+    ...printed(...lines),
+    { text: '王老师', y: 20, size: 6 },
+    { text: `${number} / 3`, x: 400, y: 20, size: 6 },
+  ];
+  const { text } = await pdf(
+    slide(1, '光合作用', '叶子吸收阳光，把水和空气变成糖。'),
+    slide(2, '呼吸作用', '根从土里吸水，送给叶子。'),
+    slide(2, '呼吸作用', '根从土里吸水，送给叶子。', '叶子又用它造糖，一部分存在根里。'),
+    slide(3, '蒸腾作用', '多余的水从叶子里散出去。'),
+  );
+  expect(text.match(/.作用/g)).toHaveLength(3);
+  expect(text.match(/根从土里/g)).toHaveLength(1);
+  expect(text).not.toMatch(/王老师|\d/);
+});
+
+it('finds the headings of a PDF by their larger letters, and tells which pages have no text', async () => {
+  const lines = printed(
+    ...Array.from({ length: 40 }, (_, i) => `第${i}句说叶子怎样吸收阳光，又怎样把水和空气变成糖。`),
+  );
+  const chapter = (title: string): PrintedLine[] => [{ text: title, y: 740, size: 14 }, ...lines];
+  const { titles, notice } = await pdf(
+    chapter('光的旅行'),
+    [],
+    chapter('糖的用处'),
+    [],
+    [],
+    [],
+    chapter('水的来路'),
+  );
+  expect(titles).toEqual(['光的旅行', '糖的用处', '水的来路']);
+  expect(notice).toBe('第 4–6 页没有文字，可能是扫描的图片');
+});
+
 it('keeps the headings that stand at the top of their pages, though their numbers grow with those', async () => {
   const page = (number: number) => [
     { text: `第 ${number} 节`, y: 750 },
@@ -150,10 +205,12 @@ it.each([
   ['utf-8', Buffer.from('\ufeff第一章\r\n')],
   ['utf-16', Buffer.from('\ufeff第一章\r\n', 'utf16le')],
   ['gbk', Buffer.from('b5dad2bbd5c20d0a', 'hex')],
-])('reads a text file in %s', async (_, bytes) => {
+  ['big5', Buffer.from('b2c4a440b3b9a1410d0a', 'hex'), '第一章，\r\n'],
+  ['windows-1252', Buffer.from('It isn\x92t a caf\xe9', 'latin1'), 'It isn’t a café'],
+])('reads a text file in %s', async (_, bytes, text = '第一章\r\n') => {
   const path = join(folder(), 'a.txt');
   writeFileSync(path, bytes);
-  expect(await readDocument(path, 'txt')).toEqual({ text: '第一章\r\n' });
+  expect(await readDocument(path, 'txt')).toEqual({ text });
 });
 
 it('reads a text whose last character was cut in two', async () => {

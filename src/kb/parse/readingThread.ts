@@ -2,7 +2,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { type LogLevel, setLogSink } from '../../shared/log.ts';
-import { chunkDocument } from '../chunks/chunkDocument.ts';
+import { type ChunkRecord, chunkDocument } from '../chunks/chunkDocument.ts';
 import { readDocument } from './readDocument.ts';
 
 export interface ReadingJob {
@@ -11,6 +11,12 @@ export interface ReadingJob {
   fileType: string;
   /** Present when the passages are wanted in place of the text. */
   docTitle?: string;
+}
+
+/** What a knowledge base keeps of a document. */
+export interface Reading {
+  passages: ChunkRecord[];
+  notice: string;
 }
 
 export type ThreadMessage =
@@ -24,7 +30,9 @@ const send = (message: ThreadMessage) => parentPort!.postMessage(message);
 
 async function run({ path, fileType, docTitle }: ReadingJob): Promise<void> {
   const document = await readDocument(path, fileType, () => send({ page: true }));
-  send({ result: docTitle === undefined ? document : chunkDocument({ ...document, fileType, docTitle }) });
+  if (docTitle === undefined) return send({ result: document });
+  const passages = chunkDocument({ ...document, fileType, docTitle });
+  send({ result: { passages, notice: document.notice ?? '' } satisfies Reading });
 }
 
 setLogSink((level, message, details) => send({ log: { level, message, details } }));

@@ -27,6 +27,8 @@ interface XmlElement {
   /** Without its prefix. */
   name: string;
   attributes: Record<string, string>;
+  /** How many elements it stands in. */
+  depth: number;
   /** Everything inside, without its tags. */
   text: () => string;
 }
@@ -42,7 +44,8 @@ export function readElements(bytes: Uint8Array, visit: (element: XmlElement) => 
     },
     onClose: ({ name, attributes }) => {
       const start = starts.pop()!;
-      visit({ name: name.slice(name.indexOf(':') + 1), attributes, text: () => text.slice(start) });
+      const plainName = name.slice(name.indexOf(':') + 1);
+      visit({ name: plainName, attributes, depth: starts.length, text: () => text.slice(start) });
     },
   });
 }

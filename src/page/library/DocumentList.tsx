@@ -153,6 +153,9 @@ function DocumentText(props: {
       <small>
         {formatFileSize(props.document.file_size)} · {props.document.chunk_count} 个分块
       </small>
+      <Show when={props.document.notice}>
+        <small>{props.document.notice}</small>
+      </Show>
       <Show when={props.document.error_message}>
         <div class="library-failure" classList={{ calm: lacksOnlyService(props.document) }}>
           <span title={props.document.error_message}>

@@ -34,6 +34,8 @@ export interface KbDocument {
   chunk_count: number;
   /** Why the last reading or indexing failed, else empty. */
   error_message: string;
+  /** What of the file could not be read, else empty. */
+  notice: string;
   created_at: string;
 }
 
