@@ -23,7 +23,7 @@ import {
   reindexKnowledgeBase,
 } from './knowledgeBases.ts';
 import { useLibrary } from './library.fixture.ts';
-import { epubOf } from './parse/documents.fixture.ts';
+import { epubOf, pdfOf } from './parse/documents.fixture.ts';
 
 const library = useLibrary();
 
@@ -262,6 +262,13 @@ it('offers to go on with what the last run of the program left unfinished', asyn
   writeFileSync(file.filepath, '从头再读');
   await retryDocument(id);
   expect(contents(id)).toEqual(['从头再读']);
+});
+
+it('remembers what of a document could not be read', async () => {
+  const { id: kbId } = createKnowledgeBase('库');
+  const text = '叶子吸收阳光，把水和空气变成糖。'.repeat(4);
+  const { id } = await uploadDocument(kbId, library.file('半本.pdf', pdfOf([[{ text, y: 700 }], [], []])));
+  expect(getDocument(id)!.notice).toBe('第 2–3 页没有文字，可能是扫描的图片');
 });
 
 it('survives odd and hostile files, and unpacks none of them to the disk', async () => {
