@@ -33,7 +33,8 @@ export interface TurnInput {
   /** The step that the turn belongs to, and what of its basis the learner has been taught. */
   stepIndex: number;
   taught: readonly PlanStep[];
-  courseLessons: readonly Pick<Lesson, 'order_index' | 'title' | 'goal'>[];
+  courseLessons: readonly Pick<Lesson, 'id' | 'order_index' | 'title' | 'goal'>[];
+  attendedLessons: ReadonlySet<number>;
   /** What the tutor may see of the class so far. */
   history: readonly SessionMessage[];
   /** The learner's own words. */
@@ -63,7 +64,7 @@ export function buildContextSegments(input: TurnInput): ChatMessage[] {
   const state = { current_step: currentStep(steps, stepIndex, occasion) };
   const mistakes = learnerMistakes(earlier);
   const system = [
-    renderCourseOverviewPage(input.courseLessons, input.fetched.overview),
+    renderCourseOverviewPage(input.courseLessons, input.attendedLessons, input.fetched.overview),
     `${MARKERS.lessonPlan}（「${lesson.title}」）\n${renderLessonPlan(lesson.lesson_plan)}`,
     `${MARKERS.lessonSource}\n${shownSource(input.sourceText)}`,
     learnerWords(earlier),

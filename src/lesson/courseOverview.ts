@@ -12,13 +12,14 @@ export const FIRST_PAGE: OverviewPage = { page: 1, size: 10 };
 const MAX_SIZE = 50;
 
 export function renderCourseOverviewPage(
-  lessons: readonly Pick<Lesson, 'order_index' | 'title' | 'goal'>[],
+  lessons: readonly Pick<Lesson, 'id' | 'order_index' | 'title' | 'goal'>[],
+  attended: ReadonlySet<number>,
   wanted: OverviewPage,
 ): string {
   const { page, size, pages } = existingPage(lessons.length, wanted);
   const entries = lessons
     .slice((page - 1) * size, page * size)
-    .map(({ order_index: order, title, goal }) => ({ order, title, goal }));
+    .map(({ id, order_index: order, title, goal }) => ({ order, title, goal, attended: attended.has(id) }));
   const place = `第 ${page}/${pages} 页，每页 ${size} 节，共 ${lessons.length} 节课；可通过 load_page / load_page_size 请求翻页`;
   return `${MARKERS.courseOverview}（${place}）\n${JSON.stringify(entries, null, 1)}`;
 }

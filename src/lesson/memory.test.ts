@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { addLesson } from '../course/course.fixture.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { sendMessage } from './controller.ts';
 import { answerQuiz } from './paper.ts';
@@ -103,4 +104,14 @@ test('a review that has failed is what the next turn is for', async () => {
   expect(lesson.session().messages.at(-1)).toMatchObject({ step: 0 });
   await send('继续');
   expect(told('【用户最新回答】')).toBe('【用户最新回答】\n继续');
+});
+
+test('the tutor is told which lessons of the course the learner has attended', async () => {
+  addLesson(lesson.lesson.course_id, [], { title: '跳过的课' });
+  await send('继续');
+  const attended = Array.from(told('【课程纵览】')!.matchAll(/"title": "(.+)"[^}]+"attended": (\w+)/g));
+  expect(attended.map(([, title, isAttended]) => [title, isAttended])).toEqual([
+    ['水从哪里来', 'true'],
+    ['跳过的课', 'false'],
+  ]);
 });

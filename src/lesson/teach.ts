@@ -4,6 +4,7 @@ import { orderedPlanSteps } from '../course/plan/order.ts';
 import { listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
+import { attendedLessons } from '../db/practice/studyLog.ts';
 import { getSession, updateSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
@@ -74,6 +75,7 @@ export async function askTutor(
     stepIndex,
     taught: taughtDependencies(steps, stepIndex, done),
     courseLessons: listLessonHeads(session.course_id),
+    attendedLessons: attendedLessons(session.course_id),
     history: saidAloud(words.history ?? messages, words.classmateIndices),
     ...said,
     teachMode: words.teachMode ?? 'explain',

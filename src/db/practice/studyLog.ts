@@ -50,6 +50,19 @@ export function listUnloggedLessons(): { course_id: number; lesson_id: number; c
     .all() as ReturnType<typeof listUnloggedLessons>;
 }
 
+/** Those that the learner has been in, also without having come to their end. */
+export function attendedLessons(courseId: number): Set<number> {
+  const ids = getDatabase()
+    .prepare(
+      `SELECT current_lesson_id FROM learning_sessions
+       WHERE course_id = @courseId AND (status IS NOT 'completed' OR completed_at IS NOT NULL)
+       UNION SELECT lesson_id FROM study_log WHERE course_id = @courseId`,
+    )
+    .pluck()
+    .all({ courseId });
+  return new Set(ids as number[]);
+}
+
 /** By course, the place of the farthest lesson that the learner has begun. */
 export function furthestLessonByCourse(): Map<number, number> {
   const rows = getDatabase()
