@@ -79,7 +79,7 @@ export function questionsAbout(text: string): SampleQuestion[] {
 /** From any text: what it says is right. */
 function statementsOf(text: string): SampleQuestion[] {
   const plain = text.replace(/^\*\*.*\*\*$|^\[.*\]$|^#.*|^(?:- |讲解：)|.*这节课的主线.*/gm, '');
-  const sentences = plain.match(/[^。！？\n]{10,60}(?=[。\n]|$)/g) ?? [];
+  const sentences = plain.match(/[^。！？\n]{10,60}(?=。)/g) ?? [];
   return sentences.slice(0, POINTS_OF_A_NODE).map((sentence) => ({
     words: [],
     point: `能判断「${sentence}」说得对不对`,

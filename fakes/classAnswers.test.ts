@@ -41,6 +41,5 @@ test('a lesson of the sample book can be taken from its first word to its last',
       - 多数植物的叶片看上去是绿色的
       - 用棱镜把白光分成彩虹
     - 光能怎样交给电子
-      - 反应中心失去电子以后带正电
-      - 思考`);
+      - 反应中心失去电子以后带正电`);
 });

@@ -26,6 +26,8 @@ interface Desk {
   quiz: string;
 }
 
+/** The book's question at the end of a lesson: the tutor asks it when he has taught the rest. */
+const EXIT_QUESTION = '思考：';
 const HEADING_LINE = /^(?:#{1,6}|\d+(?:\.\d+)+|第.{1,4}[章节讲])\s+/;
 
 function teach(prompt: string, messages: ChatMessage[]): object {
@@ -109,7 +111,7 @@ function sectionOf(source: string, name: string): string[] {
   return section
     .split(/\n\s*\n/)
     .map((text) => text.trim())
-    .filter(Boolean);
+    .filter((text) => text !== '' && !text.startsWith(EXIT_QUESTION));
 }
 
 const rootOf = (known: string) => Number(/- #(\d+)/.exec(known)?.[1]);

@@ -34,7 +34,7 @@ export function AnswerBox(props: AnswerBoxProps) {
   const isClosed = () => props.onStopAi !== undefined || isOver();
   const placeholder = () => {
     if (props.onStopAi) return '替身正在上课，要自己发言先点上方的「停止」';
-    if (isOver()) return '这节课上完了。还想接着问，就回到课程列表点「重新上课」';
+    if (isOver()) return '这节课上完了。还想接着问，就在课程列表里点开这一课，再点「重新上课」';
     if (talk().quote) return '针对引用内容提问…';
     if (talk().doubts.length > 0) return `再补一句，或直接发送这 ${talk().doubts.length} 条疑问`;
     return blankPaper(talk().messages) !== null

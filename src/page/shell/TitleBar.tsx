@@ -48,6 +48,8 @@ export function TitleBar(props: TitleBarProps) {
   };
   const reviews = createReviewStats();
   const due = () => reviews()?.due ?? 0;
+  // The page of the review counts anew when it opens: both show the same number.
+  createEffect(on(() => props.page, reviews.reload, { defer: true }));
   const isFullScreen = createFullScreen();
   const pageButton = (page: PageName, label: string, icon: JSX.Element, name?: () => string) => (
     <ActionButton
