@@ -6,7 +6,7 @@ import { type DocumentChapter, isPlaceTitle } from '../kb/parse/document.ts';
 import { log } from '../shared/log.ts';
 
 const oneOf = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?:（\\d+）)?$`, 'i');
-const LIST = oneOf('contents|tableofcontents|目录|index|索引');
+const LIST = oneOf('(?:tableof)?contents|(?:list|index)of.+|(?:general)?index|.{0,6}(?:目录|索引)');
 const COVER = oneOf('cover|封面|titlepage|书名页|扉页|copyright|出版信息|版权页|版权信息');
 const PREFACE = oneOf(
   'preface|前言|acknowled(?:ge?)?ments|致谢|dedication|题献',

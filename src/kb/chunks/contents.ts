@@ -62,7 +62,7 @@ function linesOf(text: string): string[] {
 
 /** How much of a text are sentences: nothing of a list, less than half of a page with a book's imprint and summary. */
 export function shareOfSentences(text: string): number {
-  const prose = linesOf(text).filter((line) => /[。！？；]|[a-z)][.!?;](?:\s|$)/.test(line));
+  const prose = linesOf(text).filter((line) => /[。！？；]|[a-z)\]”%][.!?;](?:\s|$)/.test(line));
   return prose.join('').length / Math.max(1, text.length);
 }
 
@@ -101,18 +101,18 @@ export function findContents(paragraphs: readonly string[]): Contents | null {
 
 const SHORTEST_CONTENTS = 3;
 
-/** Web pages often print none above it. Its titles come again in the text. */
+/** Web pages often print none above it. Its titles come again in the text, there without a page. */
 function findUnnamed(lines: readonly string[][]): number {
   const sentence = lines.findIndex((each) => !each.every(isTitle));
-  const names = new Set<string>();
-  const repeated = new Set<string>();
+  const headings = new Map<string, number>();
   for (const line of lines.flat()) {
-    const { name } = readTitle(line);
-    (names.has(name) ? repeated : names).add(name);
+    const { name, hasPage } = readTitle(line);
+    if (!hasPage) headings.set(name, (headings.get(name) ?? 0) + 1);
   }
-  const isListed = lines
-    .slice(0, Math.max(0, sentence))
-    .map(([first = '']) => repeated.has(readTitle(first).name));
+  const isListed = lines.slice(0, Math.max(0, sentence)).map(([first = '']) => {
+    const { name, hasPage } = readTitle(first);
+    return (headings.get(name) ?? 0) > (hasPage ? 0 : 1);
+  });
   return isListed.filter(Boolean).length < SHORTEST_CONTENTS ? -1 : isListed.indexOf(true);
 }
 

@@ -71,12 +71,16 @@ export function splitByChapterHeadings(text: string, titles: readonly string[] =
   const paragraphs = splitParagraphs(text).flatMap(splitLongParagraph);
   const { start, end, titles: listed } = findContents(paragraphs) ?? { start: 0, end: 0, titles: [] };
   const isNextTitle = titleFinder(titles.length > 0 ? titles : listed);
+  // Who names his chapters calls each "Introduction" one that is. Only some forget those with a number.
+  const isOtherHeading = (line: string) =>
+    isChapterHeading(line) && (titles.length === 0 || readTitle(line).number !== '');
   const chapters: { title: string; parts: string[] }[] = [];
   let hasHeading = false;
   for (const [at, paragraph] of paragraphs.entries()) {
     const [first = '', ...rest] = paragraph.split('\n').filter((line) => line.trim() !== '');
     const isListed = at >= start && at < end && !isContentsHeading(first);
-    const isHeading = () => isNextTitle(first) || isChapterHeading(first) || INDEX.test(first.trim());
+    const isHeading = () =>
+      isNextTitle(first) || INDEX.test(first.trim()) || isContentsHeading(first) || isOtherHeading(first);
     if (!isListed && !isCutSentence(first, rest[0]) && isHeading()) {
       chapters.push({ title: first.trim(), parts: [rest.join('\n')] });
       hasHeading = true;
@@ -98,13 +102,13 @@ const TITLES_AHEAD = 3;
 
 /** Only the next ones of the table of contents count: a short title also stands in pictures and indexes. */
 function titleFinder(titles: readonly string[]): (line: string) => boolean {
-  const ahead = titles.map((title) => readTitle(title).name);
+  const ahead = titles.map((title) => title.trim().split('\n', 1)[0]!);
   return (line) => {
     const { name, hasPage } = readTitle(line);
-    const nameAlone = name.replace(/^[\d.]+/, '');
-    const at = hasPage
-      ? -1
-      : ahead.slice(0, TITLES_AHEAD).findIndex((each) => each === name || each === nameAlone);
+    const names = hasPage ? [] : [name, name.replace(/^[\d.]+/, '')];
+    const at = ahead
+      .slice(0, TITLES_AHEAD)
+      .findIndex((title) => title === line.trim() || names.includes(readTitle(title).name));
     if (at >= 0) ahead.splice(0, at + 1);
     return at >= 0;
   };

@@ -13,18 +13,21 @@ export const LONGEST_CHAPTER = 50_000;
  * Which of a document's headings are those of its chapters: the highest that cut the text into pieces of a sound size. Above
  * them may stand its title and its parts.
  */
-export function chapterTitles(headings: readonly Heading[], textLength: number): string[] {
+export function chaptersAmong<Each extends Heading>(headings: readonly Each[], textLength: number): Each[] {
   const level = chapterLevel(headings, textLength);
-  return headings.filter((heading) => heading.level <= level).map(({ title }) => title);
+  return headings.filter((heading) => heading.level <= level);
 }
 
 /** Shorter pieces are no chapters, but the pages of a talk, or words that stand out. */
 const SHORTEST_CHAPTER = 1000;
 
 /** For headings that may be none. */
-export function longChapterTitles(headings: readonly Heading[], textLength: number): string[] {
-  const titles = chapterTitles(headings, textLength);
-  return titles.length * SHORTEST_CHAPTER > textLength ? [] : titles;
+export function longChaptersAmong<Each extends Heading>(
+  headings: readonly Each[],
+  textLength: number,
+): Each[] {
+  const chapters = chaptersAmong(headings, textLength);
+  return chapters.length * SHORTEST_CHAPTER > textLength ? [] : chapters;
 }
 
 export function chapterLevel(headings: readonly Heading[], textLength: number): number {

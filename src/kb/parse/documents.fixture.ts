@@ -68,10 +68,14 @@ export interface PrintedLine {
   size?: number;
 }
 
-/** Each letter is as wide as high. The fonts stay outside, as in many Chinese files. */
-export function pdfOf(pages: PrintedLine[][]): string {
+/**
+ * Each letter is as wide as high. The fonts stay outside, as in many Chinese files. `outline` has a title for each page from
+ * the first one on.
+ */
+export function pdfOf(pages: PrintedLine[][], outline: string[] = []): string {
+  const firstEntry = 6 + 2 * pages.length;
   const objects = [
-    '<</Type/Catalog/Pages 2 0 R>>',
+    `<</Type/Catalog/Pages 2 0 R${outline.length > 0 ? `/Outlines<</First ${firstEntry} 0 R>>` : ''}>>`,
     `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, page) => `${6 + 2 * page} 0 R`).join(' ')}]>>`,
     '<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts[4 0 R]>>',
     '<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/FontDescriptor 5 0 R/DW 1000/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 2>>>>',
@@ -88,6 +92,11 @@ export function pdfOf(pages: PrintedLine[][]): string {
       `<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents ${7 + 2 * page} 0 R/Resources<</Font<</F 3 0 R>>>>>>`,
       `<</Length ${content.length}>>stream\n${content}\nendstream\n`,
     );
+  }
+  for (const [at, title] of outline.entries()) {
+    const next = at + 1 < outline.length ? `/Next ${firstEntry + at + 1} 0 R` : '';
+    const text = Buffer.from(`\ufeff${title}`, 'utf16le').swap16().toString('hex');
+    objects.push(`<</Title<${text}>/Dest[${6 + 2 * at} 0 R/XYZ 0 760 0]${next}>>`);
   }
   return `%PDF-1.4\n${objects.map((object, i) => `${i + 1} 0 obj${object}endobj\n`).join('')}trailer<</Root 1 0 R>>`;
 }

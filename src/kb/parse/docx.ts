@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import { type Archive, withArchive } from './archive.ts';
-import { chapterTitles, longChapterTitles } from './chapterTitles.ts';
+import { chaptersAmong, longChaptersAmong } from './chapterTitles.ts';
 import type { ParsedDocument } from './document.ts';
 import { type Paragraph, readParagraphs } from './docxParagraphs.ts';
 import { readStyles } from './docxStyles.ts';
@@ -20,11 +20,11 @@ export async function parseDocx(path: string): Promise<ParsedDocument> {
   });
   const text = withNotes(paragraphs, notes.flat()).join('\n\n');
   const headings = paragraphs.flatMap(({ text: title, level }) => (level > 0 ? { title, level } : []));
-  const titles =
+  const chapters =
     headings.length > 1
-      ? chapterTitles(headings, text.length)
-      : longChapterTitles(headingsByLook(paragraphs), text.length);
-  return { text, titles };
+      ? chaptersAmong(headings, text.length)
+      : longChaptersAmong(headingsByLook(paragraphs), text.length);
+  return { text, titles: chapters.map(({ title }) => title) };
 }
 
 /** Each behind the paragraph that names it. */

@@ -3,11 +3,10 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { isChapterHeading } from '../chunks/sections.ts';
-import { type Heading, longChapterTitles } from './chapterTitles.ts';
 import { checkLength, type ParsedDocument, UnreadableFile } from './document.ts';
-import { headingsByLook, type PrintedParagraph } from './headingsByLook.ts';
 import { describeEmptyPages } from './pdfEmptyPages.ts';
 import { type Line, linesOf } from './pdfLines.ts';
+import { readChapterTitles } from './pdfOutline.ts';
 import { paragraphsOf } from './pdfParagraphs.ts';
 import { withoutRunningHeads } from './pdfRunningHeads.ts';
 
@@ -34,8 +33,8 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
     page.cleanup();
   }
   const texts = withoutRunningHeads(pages);
-  const paragraphs = paragraphsOf(texts);
-  const titles = await readTitles(pdf, paragraphs);
+  const paragraphs = paragraphsOf(texts).map((each) => ({ ...each, page: numbers[each.page]! }));
+  const titles = await readChapterTitles(pdf, paragraphs);
   // Blank lines make a chapter of each paragraph that stands before the first heading, which may never come.
   const hasChapters = titles.length > 0 || paragraphs.some(({ text }) => isChapterHeading(text));
   const text = paragraphs.map((each) => each.text).join(hasChapters ? '\n\n' : '\n');
@@ -47,17 +46,6 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
 function isStepTo(slide: readonly Line[], next: readonly Line[]): boolean {
   const texts = new Set(next.map(({ text }) => text));
   return slide.length > 0 && slide.every(({ text }) => texts.has(text));
-}
-
-/** Of the chapters, as the file itself lists them or prints them. */
-async function readTitles(pdf: PDFDocumentProxy, paragraphs: readonly PrintedParagraph[]): Promise<string[]> {
-  type Entry = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number];
-  const flatten = (entries: Entry[], level: number): Heading[] =>
-    entries.flatMap(({ title, items }) => [{ title, level }, ...flatten(items, level + 1)]);
-  const outline = (await pdf.getOutline().catch(() => null)) ?? [];
-  const headings = outline.length > 0 ? flatten(outline, 1) : headingsByLook(paragraphs);
-  const textLength = paragraphs.reduce((sum, { text }) => sum + text.length, 0);
-  return longChapterTitles(headings, textLength);
 }
 
 async function openPdf(path: string): Promise<PDFDocumentProxy> {

@@ -58,3 +58,13 @@ it.each([
 ])('makes paragraphs of the lines of %s', (_, pieces, expected) => {
   expect(paragraphsOf([linesOf(pieces)]).map(({ text }) => text)).toEqual(expected);
 });
+
+it('ends a sentence that a page has cut before the notes at the foot of that page', () => {
+  const first = page(['叶子吸收阳光¹，再把它', 20, 200], ['', 20, 20], ['^1 也有不吸的。', 20, 100]);
+  const second = page(['送给根。', 20, 60], ['根吸水。', 40, 80]);
+  expect(paragraphsOf([first, second].map(linesOf)).map(({ text }) => text)).toEqual([
+    '叶子吸收阳光¹，再把它送给根。',
+    '^1 也有不吸的。',
+    '根吸水。',
+  ]);
+});

@@ -12,17 +12,48 @@ interface PlacedLine extends Line {
   column: { left: number; right: number };
 }
 
-export function paragraphsOf(pages: readonly Line[][]): PrintedParagraph[] {
-  const paragraphs: PrintedParagraph[] = [];
-  let last: PlacedLine | null = null;
-  for (const line of pages.flatMap(placeLines)) {
-    if (last && goesOn(last, line)) {
-      const open = paragraphs.at(-1)!;
-      open.text = joinLines(open.text, line.text);
-    } else paragraphs.push({ text: line.text, size: Math.round(10 * line.size) / 10 });
-    last = line;
+/** With the place of its first line. */
+export interface PdfParagraph extends PrintedParagraph {
+  page: number;
+  base: number;
+}
+
+export function paragraphsOf(pages: readonly Line[][]): PdfParagraph[] {
+  const paragraphs: PdfParagraph[] = [];
+  /** They wait for the end of the paragraph that goes on behind them. */
+  const notes: PdfParagraph[] = [];
+  let last: PlacedLine | undefined;
+  for (const lines of pages.map(placeLines)) {
+    const foot = findNotes(lines);
+    for (const line of lines.slice(0, foot)) {
+      if (last && goesOn(last, line)) addLine(paragraphs.at(-1)!, line);
+      else paragraphs.push(...notes.splice(0), beginWith(line));
+      last = line;
+    }
+    for (const [at, line] of lines.slice(foot).entries()) {
+      if (at > 0 && goesOn(lines[foot + at - 1]!, line)) addLine(notes.at(-1)!, line);
+      else notes.push(beginWith(line));
+    }
   }
-  return paragraphs;
+  return [...paragraphs, ...notes];
+}
+
+function beginWith({ text, page, base, size }: PlacedLine): PdfParagraph {
+  return { text, page, base, size: Math.round(10 * size) / 10 };
+}
+
+function addLine(paragraph: PdfParagraph, line: Line): void {
+  paragraph.text = joinLines(paragraph.text, line.text);
+}
+
+/** Where the notes at the foot of a page begin: apart from the text, with a raised number. */
+function findNotes(lines: readonly PlacedLine[]): number {
+  const start = lines.findIndex((line, at) => {
+    const above = lines[at - 1];
+    return above && /^\^[\d*†]/.test(line.text) && above.base - line.base > 1.8 * above.size;
+  });
+  const isFoot = start > 0 && lines.slice(start).every(({ base }) => base <= lines[start]!.base);
+  return isFoot ? start : lines.length;
 }
 
 /** Lines around it in the same column show how long one can be. */

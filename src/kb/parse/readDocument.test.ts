@@ -96,9 +96,10 @@ it('reads the paragraphs of a page one column after the other', async () => {
 
 /** One line below the other, from the top of the text on. */
 const printed = (...lines: string[]): PrintedLine[] => lines.map((text, at) => ({ text, y: 700 - 15 * at }));
-const pdf = (...pages: PrintedLine[][]) => {
+const pdf = (...pages: PrintedLine[][]) => readPdf(pdfOf(pages));
+const readPdf = (content: string) => {
   const path = join(folder(), 'a.pdf');
-  writeFileSync(path, pdfOf(pages));
+  writeFileSync(path, content);
   return readDocument(path, 'pdf');
 };
 
@@ -157,6 +158,15 @@ it('finds the headings of a PDF by their larger letters, and tells which pages h
   );
   expect(titles).toEqual(['光的旅行', '糖的用处', '水的来路']);
   expect(notice).toBe('第 4–6 页没有文字，可能是扫描的图片');
+});
+
+it('calls the chapters that a PDF lists as they stand in its text', async () => {
+  const text = printed(
+    ...Array.from({ length: 40 }, (_, i) => `第${i}句说叶子怎样吸收阳光，又怎样把水和空气变成糖。`),
+  );
+  const pages = ['1 光与 CO2', '2 糖'].map((title) => [...text, { text: title, y: 740 }]);
+  const { titles } = await readPdf(pdfOf(pages, ['光与二氧化碳', '糖']));
+  expect(titles).toEqual(['1 光与 CO2', '2 糖']);
 });
 
 it('keeps the headings that stand at the top of their pages, though their numbers grow with those', async () => {

@@ -1,0 +1,43 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { isTitle } from '../chunks/contents.ts';
+import { type Heading, longChaptersAmong } from './chapterTitles.ts';
+import { headingsByLook } from './headingsByLook.ts';
+import type { PdfParagraph } from './pdfParagraphs.ts';
+
+type Entry = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number];
+
+/** What the file itself lists as its chapters, or else prints as such. The titles are those that stand in the text. */
+export async function readChapterTitles(
+  pdf: PDFDocumentProxy,
+  paragraphs: readonly PdfParagraph[],
+): Promise<string[]> {
+  const outline = (await pdf.getOutline().catch(() => null)) ?? [];
+  const textLength = paragraphs.reduce((sum, { text }) => sum + text.length, 0);
+  if (outline.length === 0)
+    return longChaptersAmong(headingsByLook(paragraphs), textLength).map(({ title }) => title);
+  const titles: string[] = [];
+  for (const { title, dest } of longChaptersAmong(flatten(outline, 1), textLength)) {
+    const heading = await findHeading(pdf, dest, paragraphs).catch(() => undefined);
+    titles.push(heading?.text ?? title);
+  }
+  return titles;
+}
+
+function flatten(entries: readonly Entry[], level: number): (Heading & Pick<Entry, 'dest'>)[] {
+  return entries.flatMap(({ title, dest, items }) => [{ title, level, dest }, ...flatten(items, level + 1)]);
+}
+
+/** The first line below the place to which an entry leads. */
+async function findHeading(
+  pdf: PDFDocumentProxy,
+  dest: Entry['dest'],
+  paragraphs: readonly PdfParagraph[],
+): Promise<PdfParagraph | undefined> {
+  const place = typeof dest === 'string' ? await pdf.getDestination(dest) : dest;
+  if (!place) return undefined;
+  const page = typeof place[0] === 'number' ? place[0] : await pdf.getPageIndex(place[0]);
+  const top = { XYZ: place[3], FitH: place[2] }[place[1].name as string] ?? Number.POSITIVE_INFINITY;
+  const below = paragraphs.filter((each) => each.page === page + 1 && each.base < top);
+  const heading = below.toSorted((a, b) => b.base - a.base)[0];
+  return heading && isTitle(heading.text) ? heading : undefined;
+}
