@@ -42,7 +42,8 @@ function build(name) {
     run(process.execPath, [...vite, '--config', `vite.${name}.config.ts`, '--outDir', fresh]);
     // Copied, since Windows renames nothing that a virus scanner is looking at.
     rmSync(place, REMOVAL);
-    cpSync(fresh, place, { recursive: true });
+    // With a filter, as Node has another way to copy, which ends it on Windows where a folder has a Chinese name.
+    cpSync(fresh, place, { recursive: true, filter: () => true });
   } finally {
     rmSync(fresh, REMOVAL);
   }
