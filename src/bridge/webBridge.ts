@@ -21,6 +21,12 @@ const DESKTOP_EVENTS = ['mermaid:check-request', 'window:full-screen-changed'];
 /** Told on the window when the connection is back after a break: what the host said meanwhile is lost. */
 export const EVENTS_RESUMED = 'quorvantile:events-resumed';
 
+/** Subscribes to it as to the events of `desktopAPI`. */
+export function onEventsResumed(listener: () => void): () => void {
+  window.addEventListener(EVENTS_RESUMED, listener);
+  return () => window.removeEventListener(EVENTS_RESUMED, listener);
+}
+
 /** Puts `desktopAPI` in place, unless the desktop window has done so. To be called before any other page code. */
 export function installWebBridge(): void {
   if (typeof window === 'undefined' || hasDesktopBridge()) return;

@@ -1,5 +1,5 @@
 import { onCleanup } from 'solid-js';
-import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
+import { onEventsResumed } from '../../bridge/webBridge.ts';
 import type { LearningController } from './learningSession.ts';
 
 /**
@@ -12,6 +12,5 @@ export function catchUp({ learningState, readClass }: LearningController): void 
       if (session_id === learningState().session?.id) void readClass();
     }),
   );
-  window.addEventListener(EVENTS_RESUMED, readClass);
-  onCleanup(() => window.removeEventListener(EVENTS_RESUMED, readClass));
+  onCleanup(onEventsResumed(readClass));
 }

@@ -14,7 +14,7 @@
  * Changes are made with `createActions`, and `await lessons.reload()` brings them in.
  */
 import { createMemo, createResource, onCleanup } from 'solid-js';
-import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
+import { onEventsResumed } from '../../bridge/webBridge.ts';
 import { keepSame } from './keepSame.ts';
 import { cleanChannelError } from './text.ts';
 
@@ -78,12 +78,7 @@ export function createHostData<T, Of = true>(
   const reload = async () => {
     await refetch();
   };
-  const subscriptions = on.map((subscribe) => subscribe(() => void reload()));
-  window.addEventListener(EVENTS_RESUMED, reload);
-  onCleanup(() => {
-    for (const unsubscribe of subscriptions) unsubscribe();
-    window.removeEventListener(EVENTS_RESUMED, reload);
-  });
+  for (const subscribe of [...on, onEventsResumed]) onCleanup(subscribe(() => void reload()));
 
   return Object.defineProperties(() => data(), {
     loading: { get: () => answer.loading && !shown() },

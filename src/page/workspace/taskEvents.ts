@@ -1,5 +1,5 @@
 /** Where the host's events reach the open maps. */
-import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
+import { onEventsResumed } from '../../bridge/webBridge.ts';
 import type { EventMap } from '../../shared/api/events.ts';
 import { noteFailure } from './ownTasks.ts';
 import { catchUpOpenWorkspaces, findWorkspace, openWorkspace, workspaces } from './registry.ts';
@@ -14,7 +14,7 @@ export function subscribeTaskEvents(): void {
   desktopAPI.onTaskComplete(showResult);
   desktopAPI.onMindmapNodesChanged((event) => findWorkspace(event.mindmap_id)?.follow(event));
   desktopAPI.onMindmapListChanged(() => void catchUpOpenWorkspaces());
-  window.addEventListener(EVENTS_RESUMED, () => {
+  onEventsResumed(() => {
     void catchUpOpenWorkspaces();
     void endMissedTasks();
   });

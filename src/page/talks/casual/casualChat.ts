@@ -3,7 +3,7 @@
  * there, so that another device, or a page that is loaded again, sees the same.
  */
 import { createSignal, onCleanup } from 'solid-js';
-import { EVENTS_RESUMED } from '../../../bridge/webBridge.ts';
+import { onEventsResumed } from '../../../bridge/webBridge.ts';
 import { isNumber } from '../../../shared/looseValues.ts';
 import type { CasualFiled, OpenCasualSession } from '../../../shared/records/casual.ts';
 import { preferredAgentId } from '../../panel/agents.ts';
@@ -79,8 +79,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
     await read(id).catch((error) => console.error('Failed to read a casual chat:', error));
   }
   onCleanup(desktopAPI.onCasualChanged(({ session_id }) => session_id === session()?.id && reread()));
-  window.addEventListener(EVENTS_RESUMED, reread);
-  onCleanup(() => window.removeEventListener(EVENTS_RESUMED, reread));
+  onCleanup(onEventsResumed(reread));
 
   /** Shows at once what the host is about to tell. */
   function anticipate(change: Partial<OpenCasualSession>): void {

@@ -3,7 +3,7 @@
  * the page shows what it reads there, so that a page that was away misses no answer, and another device can go on.
  */
 import { batch, createMemo, createRoot, createSignal } from 'solid-js';
-import { EVENTS_RESUMED } from '../../../bridge/webBridge.ts';
+import { onEventsResumed } from '../../../bridge/webBridge.ts';
 import type { RecallSession } from '../../../shared/records/recall.ts';
 import { loadPreferredAgentId } from '../../panel/agents.ts';
 import { draftOf } from '../../ui/draft.ts';
@@ -68,11 +68,10 @@ function createRecallController(scope: WorkspaceScope) {
   /** The coach's answers come this way too, and what is said on another device. */
   function follow(): () => void {
     const { onTaskCreated, onTaskComplete, onTaskError } = desktopAPI;
-    const ends = [onTaskCreated, onTaskComplete, onTaskError].map((subscribe) => subscribe(reread));
-    window.addEventListener(EVENTS_RESUMED, reread);
+    const sources = [onTaskCreated, onTaskComplete, onTaskError, onEventsResumed];
+    const ends = sources.map((subscribe) => subscribe(reread));
     return () => {
       for (const end of ends) end();
-      window.removeEventListener(EVENTS_RESUMED, reread);
     };
   }
 
