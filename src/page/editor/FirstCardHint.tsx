@@ -1,11 +1,12 @@
 import { onCleanup, onMount } from 'solid-js';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { toScreenPoint } from '../canvas/geometry.ts';
+import { isFinger } from '../ui/finger.ts';
 
 /** Below the only card of a new map: nothing else tells where its menu is, and the AI with it. */
 export function FirstCardHint(props: { engine: CanvasEngine }) {
   let hint!: HTMLParagraphElement;
-  const gesture = matchMedia('(pointer: coarse)').matches ? '长按卡片' : '右键点卡片';
+  const gesture = isFinger() ? '长按卡片' : '右键点卡片';
 
   function follow(): void {
     const { scene, scope } = props.engine;

@@ -1,5 +1,6 @@
 /** What lies under a point. Points are CSS pixels from the canvas's top-left corner; all edges count as inside. */
 import type { LightNode } from '../../../shared/records/mindmap.ts';
+import { isFinger } from '../../ui/finger.ts';
 import { cardTextRegions } from '../card/areas.ts';
 import {
   askBubbleRect,
@@ -44,8 +45,6 @@ const COLLAPSE_FINGER_REACH = 20;
 const MASTERY_DOT_SLOP = 8;
 /** Around what is small, in world units. */
 const FINGER_SLOP = 8;
-
-const isFinger = () => matchMedia('(pointer: coarse)').matches;
 
 /** Whether a press means a small thing: a finger lands beside it as often as on it. */
 function means(point: Point, { x, y, w, h }: Rect): boolean {
