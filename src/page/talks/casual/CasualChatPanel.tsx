@@ -11,7 +11,6 @@ import { SidePanel } from '../../panel/SidePanel.tsx';
 import { LectureLine } from '../../slides/playback/dock/LectureLine.tsx';
 import { lectureInCall } from '../../slides/playback/lectureSpeech.ts';
 import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
-import { draftOf } from '../../ui/draft.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { VoiceCallBar } from '../../voice/call/VoiceCallBar.tsx';
 import { createVoiceCall } from '../../voice/call/voiceCall.ts';
@@ -37,7 +36,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
   const { session, messages } = chat;
   const font = useFontSizeSetting('font_casual_chat_size');
   const [view, setView] = createSignal<'talk' | 'chats' | 'lessons'>('talk');
-  const { text: draft, write: setDraft } = draftOf(`casual/${mindmapId}`);
+  const { text: draft, write: setDraft } = chat.draft;
   let box!: HTMLTextAreaElement;
 
   const voice = useVoiceInput({ readDraft: draft, writeDraft: setDraft, focusInput: () => box.focus() });

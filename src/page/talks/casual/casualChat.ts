@@ -154,6 +154,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
 
   return {
     session,
+    draft,
     messages: () => session()?.messages ?? [],
     sessions,
     asked,
