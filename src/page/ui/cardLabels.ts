@@ -39,9 +39,8 @@ export function formatNextReview(time: number | null): string {
 /** The same to the minute, for who waits for the card. */
 export function formatDueAt(time: number): string {
   const due = new Date(Math.ceil(time / 60) * 60_000);
-  const days = [0, 1].map((day) => formatDayKey(dayStart(parseDayKey(today()), day)));
   const day =
-    ['今天', '明天'][days.indexOf(formatDayKey(due))] ?? `${due.getMonth() + 1}月${due.getDate()}日`;
+    ['今天', '明天'][daysUntil(due.getTime() / 1000)] ?? `${due.getMonth() + 1}月${due.getDate()}日`;
   return `${day} ${due.toTimeString().slice(0, 5)} `;
 }
 
