@@ -24,8 +24,9 @@ const renderedStyles = new WeakMap<Element, string>();
 export function highlightDiagramSvg(root: Element, lit: LitTerms | null): Element[] {
   root.querySelectorAll(`${IDENTIFIED}, ${SHAPES}, ${TEXTS}`).forEach(restoreStyle);
   const boxes: Element[] = [];
-  for (const element of lit ? root.querySelectorAll(IDENTIFIED) : []) {
-    if (!isNamed(element, lit!.now)) continue;
+  if (!lit) return boxes;
+  for (const element of root.querySelectorAll(IDENTIFIED)) {
+    if (!isNamed(element, lit.now)) continue;
     const targets = paintTargets(element);
     targets.forEach(paint);
     if (!targets.some((target) => target.matches(SHAPES) && isFilled(target))) continue;

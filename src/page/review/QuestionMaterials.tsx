@@ -144,7 +144,7 @@ export function QuestionMaterials(props: { questions: Questions; isAdding: boole
 }
 
 /** Tells which texts a question carries only in part, or not at all. */
-export function roomNote(materials: readonly { title: string; chars: number }[]): string {
+function roomNote(materials: readonly { title: string; chars: number }[]): string {
   const hasRoom = findRoom(materials.map(({ chars }) => chars));
   const leftOut = materials.filter((_, index) => !hasRoom[index]);
   const cut = materials.filter(({ chars }, index) => hasRoom[index] && chars >= MATERIAL_MAX_CHARS);

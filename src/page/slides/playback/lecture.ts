@@ -91,11 +91,12 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   function watchMicrophones(): void {
     unwatchMicrophones();
     unwatchMicrophones = createRoot((dispose) => {
-      const hold = (value: boolean) => {
-        clock.setHeld(value);
-        followClock();
-      };
-      createEffect(on(isDictating, hold));
+      createEffect(
+        on(isDictating, (isOpen) => {
+          clock.setHeld(isOpen);
+          followClock();
+        }),
+      );
       return dispose;
     });
   }
