@@ -41,6 +41,8 @@ interface KnownDocument {
   vectors?: SmallVectors;
 }
 
+let databasePath = '';
+/** Open from the first search on. */
 let database: Database.Database | null = null;
 /** Those that were searched last stand at the end. */
 const documents = new Map<number, KnownDocument>();
@@ -78,13 +80,17 @@ const operations = {
 
 export type SearchOperations = typeof operations;
 
-const connection = () => database!;
-
 function useDatabase(path: string): void {
-  if (database?.name === path) return;
+  if (databasePath === path) return;
   database?.close();
+  database = null;
   documents.clear();
-  database = new Database(path, { readonly: true });
+  databasePath = path;
+}
+
+function connection(): Database.Database {
+  database ??= new Database(databasePath, { readonly: true });
+  return database;
 }
 
 function documentsOf(kbId: number): [id: number, document: KnownDocument][] {
@@ -158,10 +164,10 @@ export interface SearchCall {
 
 export type SearchReply = { id: number; result: unknown } | { id: number; error: string };
 
-parentPort!.on('message', ({ id, databasePath, operation, args }: SearchCall) => {
+parentPort!.on('message', ({ id, databasePath: path, operation, args }: SearchCall) => {
   let reply: SearchReply;
   try {
-    useDatabase(databasePath);
+    useDatabase(path);
     reply = { id, result: (operations[operation] as (...args: unknown[]) => unknown)(...args) };
   } catch (error) {
     reply = { id, error: errorMessage(error) };
