@@ -10,12 +10,9 @@ import { untilFree } from '../otherPrograms.ts';
 import { nowUnixSeconds } from '../time.ts';
 import { vectorToBlob } from '../vectors.ts';
 
-/** About 20 ms of work. */
+/** About 20 ms of work, like the larger portions of what has no keyword rows. */
 const PORTION = 40;
-/** Without keyword rows more of them take as long. */
 const MOVED_AT_ONCE = 400;
-
-/** These have no keyword rows. */
 const VECTORS_AT_ONCE = 200;
 
 interface NewPassage {
@@ -47,13 +44,13 @@ export async function replacePassages(
   waitingPlaces.add(place);
   try {
     for (let start = 0; start < passages.length; start += PORTION) {
+      await untilOurTurn();
       insertPassages(place, passages.slice(start, start + PORTION), start, indexVersion);
-      await letOthersIn();
-      await untilFree();
     }
     const old = passageIds(docId);
     await movePassages(passageIds(place), docId);
-    await movePassages(old, freePlace());
+    await movePassages(old, place);
+    await untilOurTurn();
     return getDatabase().transaction(() => {
       if (!getDatabase().prepare('SELECT 1 FROM documents WHERE id = ?').get(docId)) return false;
       finish();
@@ -63,6 +60,12 @@ export async function replacePassages(
     waitingPlaces.delete(place);
     removeLeftPassages();
   }
+}
+
+/** Before each portion other calls get their turn, and other programs that hold the file. */
+async function untilOurTurn(): Promise<void> {
+  await letOthersIn();
+  await untilFree();
 }
 
 /** An id that no document has, and no other passages. */
@@ -82,11 +85,10 @@ function passageIds(owner: number): number[] {
 async function movePassages(ids: readonly number[], owner: number): Promise<void> {
   const move = getDatabase().prepare('UPDATE document_chunks SET doc_id = ? WHERE id = ?');
   for (let start = 0; start < ids.length; start += MOVED_AT_ONCE) {
+    await untilOurTurn();
     getDatabase().transaction(() => {
       for (const id of ids.slice(start, start + MOVED_AT_ONCE)) move.run(owner, id);
     })();
-    await letOthersIn();
-    await untilFree();
   }
 }
 
@@ -222,6 +224,8 @@ export async function storeVectors(
      VALUES (?, ?, ?, ?, ?)`,
   );
   for (let start = 0; start < passages.length; start += VECTORS_AT_ONCE) {
+    await untilOurTurn();
+    if (!isWanted()) return false;
     const portion = passages.slice(start, start + VECTORS_AT_ONCE);
     getDatabase().transaction(() => {
       for (const [i, { id }] of portion.entries()) {
@@ -229,8 +233,6 @@ export async function storeVectors(
         write.run(id, vectorToBlob(vector), vector.length, model, now);
       }
     })();
-    await letOthersIn();
-    if (!isWanted()) return false;
   }
   return true;
 }
