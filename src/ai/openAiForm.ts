@@ -46,7 +46,7 @@ const answerForm: AnswerForm<Event, Usage> = {
 export function openAiForm(
   address: string,
   key: string,
-  limitField: 'max_tokens' | 'max_completion_tokens' = 'max_tokens',
+  limitField: 'max_tokens' | 'max_completion_tokens',
 ): WireForm {
   return {
     ...answerForm,

@@ -8,7 +8,7 @@ import type { ChatMessage } from '../shared/records/prompt.ts';
 import { type Answer, type AnswerForm, readAnswer } from './answer.ts';
 import { onItsTerms, type RequestBody } from './serviceTerms.ts';
 
-export interface ChatRequest {
+interface ChatRequest {
   model: string;
   messages: ChatMessage[];
   max_tokens: number;
@@ -22,7 +22,7 @@ export interface WireForm extends AnswerForm {
   body: (request: ChatRequest) => RequestBody;
 }
 
-export type Wire = (request: ChatRequest, signal?: AbortSignal) => Promise<Answer>;
+type Wire = (request: ChatRequest, signal?: AbortSignal) => Promise<Answer>;
 
 /**
  * A model that thinks may be silent for as long as a call may last. No connection is kept: one that the service has closed

@@ -30,7 +30,7 @@ export function listOpenThreads(subject: SubjectIds, round_id: number): ReviewTh
   return getDatabase()
     .prepare(
       `SELECT id, card_id, node_id, round_id, agent_id FROM review_sessions
-       s WHERE ${IS_SUBJECT} AND ${IN_ROUND} AND synced_at IS NULL ORDER BY id DESC`,
+       WHERE ${IS_SUBJECT} AND round_id <= @round_id AND synced_at IS NULL ORDER BY id DESC`,
     )
     .all({ ...subject, round_id }) as ReviewThread[];
 }
