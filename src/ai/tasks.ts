@@ -3,11 +3,11 @@
  * `task:complete` or `task:error`. The editor's tasks run here; other features bring their work to `runTracked`.
  */
 import { broadcast } from '../base/events.ts';
-import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { getStoredNode } from '../db/maps/mindmaps.ts';
 import { keepModelStep } from '../db/maps/modelSteps.ts';
 import { explainStorageFailure } from '../db/storageFailure.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from '../db/tasks.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
@@ -108,16 +108,17 @@ async function runToEnd<T>(
   try {
     const made = await work();
     result = made;
-    const landing = inTransaction(() => {
+    storeTogether(() => {
       updateTask(id, { status: 'completed', progress: 100, completed_at: nowUnixSeconds(), ...stored(made) });
-      const landed = land(made);
-      if (landed.change) keepModelStep(landed.change);
-      return landed;
+      const landing = land(made);
+      broadcast('task:progress', { id, progress: 100 });
+      broadcast('task:complete', { id, result, ...landing });
+      if (landing.change) {
+        keepModelStep(landing.change);
+        announceChange(landing.change);
+      }
+      if (landing.mindmap) broadcast('mindmap:list-changed', null);
     });
-    broadcast('task:progress', { id, progress: 100 });
-    broadcast('task:complete', { id, result, ...landing });
-    if (landing.change) announceChange(landing.change);
-    if (landing.mindmap) broadcast('mindmap:list-changed', null);
     return made;
   } catch (error) {
     const status = signal?.aborted ? 'stopped' : 'failed';

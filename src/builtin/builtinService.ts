@@ -1,6 +1,7 @@
 /** Prepares the built-in AI service at start-up, switches it on and off, and reports how it stands. */
-import { inTransaction } from '../db/index.ts';
+
 import { findDefaultProvider, setDefaultProvider } from '../db/providers.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { log } from '../shared/log.ts';
 import type { AiServiceMode, BuiltinBalance, BuiltinStatus } from '../shared/records/builtin.ts';
 import { loadBuiltinState } from './account.ts';
@@ -63,7 +64,7 @@ export async function setAiServiceMode(mode: AiServiceMode): Promise<BuiltinStat
 }
 
 function inOneGo(...steps: (() => void)[]): void {
-  inTransaction(() => {
+  storeTogether(() => {
     for (const step of steps) step();
   });
 }

@@ -1,7 +1,7 @@
 /** Makes the built-in service the default for chats, embeddings and speech. */
 import { openSecret } from '../base/secrets.ts';
-import { inTransaction } from '../db/index.ts';
 import { findDefaultProvider, insertProvider, updateProvider } from '../db/providers.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { readTtsConfig, setTtsProviderAndEnabled } from '../endpoints/ttsSettings.ts';
 import { log } from '../shared/log.ts';
@@ -35,7 +35,7 @@ export async function installBuiltinService(): Promise<void> {
     firstAlias('llm', '[BuiltinAI] 取模型清单失败，沿用现有模型名:'),
     firstAlias('embedding', '[BuiltinAI] 取向量模型清单失败，沿用默认模型名:'),
   ]);
-  inTransaction(() => {
+  storeTogether(() => {
     if (getAiServiceMode() !== 'builtin') return;
     if (!readCustomSnapshot()) saveCustomSnapshot();
     installProvider(chatModel);

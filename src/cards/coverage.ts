@@ -4,8 +4,8 @@ import { coverage } from '../ai/prompts/learning/coverage.ts';
 import { broadcast } from '../base/events.ts';
 import { listCoverage, saveCoverage } from '../db/cards/coverage.ts';
 import { insertFlashcard, latestLearningContext, listNodeFlashcards } from '../db/cards/flashcards.ts';
-import { inTransaction } from '../db/index.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { log } from '../shared/log.ts';
@@ -75,7 +75,7 @@ export async function addGapCards(
   });
   const { mindmap_id } = requireNode(nodeId);
   const context = latestLearningContext(mindmap_id);
-  const cards = inTransaction(() =>
+  const cards = storeTogether(() =>
     generated.map(
       ({ nodeId: node_id, questionType: question_type, correctAnswer: correct_answer, ...card }) =>
         insertFlashcard({ ...context, ...card, node_id, question_type, correct_answer, collected }),

@@ -4,7 +4,7 @@ import { reviewAsk } from '../ai/prompts/learning/reviewQuestions.ts';
 import { sentSource } from '../ai/prompts/sentSource.ts';
 import { insertExchange, listConversation, readMaterialsOf } from '../db/cards/questions.ts';
 import { getCourse } from '../db/course/courses.ts';
-import { inTransaction } from '../db/index.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { retrieveContext } from '../kb/search/retrieve.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import type { ReviewMaterial } from '../shared/records/reviewQuestion.ts';
@@ -79,7 +79,7 @@ function keep(
     ...said
   }: { question: string; answer: string; materials: ReviewMaterial[]; agentId: number | null },
 ): void {
-  inTransaction(() => {
+  storeTogether(() => {
     const { ids, source } = resolveSubject(card_id, node_id);
     const course_id = source?.course_id ?? null;
     const segment_id = source?.segment_id ?? null;

@@ -32,11 +32,6 @@ export function getDatabase(): Database.Database {
   return connection ?? open();
 }
 
-/** Writes all that the work writes, or nothing of it. */
-export function inTransaction<Result>(work: () => Result): Result {
-  return getDatabase().transaction(work)();
-}
-
 export function databaseFile(): string {
   if (folder === null) throw new Error('The database folder is not known yet');
   return join(folder, 'quorvantile.db');

@@ -1,6 +1,5 @@
 /** Which service turns texts into vectors. Its key is stored sealed and leaves the host only towards that service. */
 import { openSecret, sealPlainSecret, sealSecret } from '../base/secrets.ts';
-import { inTransaction } from '../db/index.ts';
 import {
   deleteSetting,
   readSetting,
@@ -8,6 +7,7 @@ import {
   writeSetting,
   writeSettingText,
 } from '../db/settings.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { addressHost } from '../shared/addressHost.ts';
 
 export interface EmbeddingConfig {
@@ -33,7 +33,7 @@ export function getEmbeddingConfig(): EmbeddingConfig | null {
 /** An empty key keeps the stored one, for the same host alone. */
 export function saveEmbeddingConfig({ baseUrl, apiKey, model }: EmbeddingConfig): void {
   const key = apiKey.trim();
-  inTransaction(() => {
+  storeTogether(() => {
     const present = readSetting(BASE_URL);
     const isSameHost = typeof present === 'string' && addressHost(present) === addressHost(baseUrl);
     writeSetting(BASE_URL, baseUrl);

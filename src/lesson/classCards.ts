@@ -4,8 +4,8 @@ import { generateForSessionEnd } from '../cards/generate.ts';
 import type { GeneratedCard } from '../cards/validateCards.ts';
 import { lessonSourceText } from '../course/lessonSource.ts';
 import { insertFlashcard, listLessonFlashcards } from '../db/cards/flashcards.ts';
-import { inTransaction } from '../db/index.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { LearningSession, Lesson, QuizQuestion } from '../shared/records/learning.ts';
@@ -30,7 +30,7 @@ export function insertClassCards(
       correct_answer: correctAnswer,
       importance,
     });
-  const questions = inTransaction(() =>
+  const questions = storeTogether(() =>
     cards.map((card) => {
       const { id: card_id, front, question_type, options, node_id } = insert(card);
       return { card_id, front, question_type, options, node_id };

@@ -5,7 +5,6 @@
  */
 import { withUnquotedParts } from '../ai/unquotedParts.ts';
 import { markFiled } from '../db/filedWords.ts';
-import { inTransaction } from '../db/index.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { addChild, editNode, moveBranch } from '../db/maps/edits.ts';
 import { getMindmap, getNode, listLinesTo, listOutline } from '../db/maps/mindmaps.ts';
@@ -92,7 +91,7 @@ function applyOrPassOver(
   parents: ParentSearch,
 ): Applied | null {
   try {
-    return inTransaction(() => {
+    return storeTogether(() => {
       if (proposal.type === 'update') return update(mindmapId, proposal, read);
       if (proposal.type === 'move' && !read.get(proposal.nodeId ?? 0)?.length) return null;
       const parentId = parents.find(proposal);

@@ -1,6 +1,7 @@
 /** The pieces of source text from which a course is made. They stay when their document is deleted. */
 import type { Lesson, Segment } from '../../shared/records/learning.ts';
-import { getDatabase, inTransaction } from '../index.ts';
+import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 
 type SegmentRow = {
@@ -78,7 +79,7 @@ export function insertSegments(
      VALUES (@courseId, @docId, @chapter_index, @order_index, @title, @source_text, 'ready', @now, @now)`,
   );
   const move = database.prepare('UPDATE learning_segments SET order_index = @order_index WHERE id = @id');
-  inTransaction(() => {
+  storeTogether(() => {
     for (const [order_index, segment] of segments.entries()) {
       if ('id' in segment) move.run({ ...segment, order_index });
       else insert.run({ ...segment, courseId, docId, order_index, now });

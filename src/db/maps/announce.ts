@@ -4,7 +4,7 @@ import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 /** Pages that show the map read it again rather than take in a longer change. */
 const ROWS_SENT = 100;
 
-/** Tells every page what a step has changed, so that it shows wherever the map is open. To be called after the commit. */
+/** Tells every page what a step has changed, so that it shows wherever the map is open. Only within `storeTogether` may it be called before the commit. */
 export function announceChange(change: MapChange, byModel = false): void {
   if (isUnchanged(change)) return;
   const { mindmap_id, version, nodes, edges } = change;

@@ -13,8 +13,8 @@ import {
   setFlashcardsCollected,
   updateFlashcard,
 } from '../../db/cards/flashcards.ts';
-import { inTransaction } from '../../db/index.ts';
 import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '../../db/practice/exams.ts';
+import { storeTogether } from '../../db/storeTogether.ts';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import type { ExamAnswer, ExamPaper } from '../../shared/records/exam.ts';
@@ -77,7 +77,7 @@ async function gradePaper(
   if (reply.grades.length === 0 || isUngraded) throw new Error(emptyMessage);
 
   const total = examTotalScore(matched.map(({ score }) => score));
-  const grades = inTransaction(() => {
+  const grades = storeTogether(() => {
     const written = matched.map((grade, index) => {
       const answer = answers[index]!;
       const isWeak = grade.score !== null && grade.score < 10;

@@ -5,7 +5,6 @@
  */
 import { askModel } from '../../ai/askModel.ts';
 import { recallCoach } from '../../ai/prompts/learning/recallCoach.ts';
-import { inTransaction } from '../../db/index.ts';
 import { announceChange } from '../../db/maps/announce.ts';
 import { getNode, listChildSummaries } from '../../db/maps/mindmaps.ts';
 import { insertRecallAttempt } from '../../db/practice/recallAttempts.ts';
@@ -18,10 +17,10 @@ import {
   type StoredRecall,
   updateRecall,
 } from '../../db/practice/recallSessions.ts';
+import { storeTogether } from '../../db/storeTogether.ts';
 import { nodeMaterial } from '../../maps/nodeMaterial.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
-import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type {
   RecallEnd,
@@ -48,8 +47,6 @@ interface HeldRecall {
   recall: StoredRecall;
   node: MindmapNode;
   knowledge: RecallKnowledge[];
-  /** The scores that the map shows since. */
-  scored?: MapChange;
 }
 
 export function openRecall(nodeId: number, agentId: number | null): RecallSession {
@@ -97,10 +94,12 @@ function startRecall(node: MindmapNode, agent_id: number | null): StoredRecall {
 /** It counts for nothing, and the next recall of the node begins anew. */
 export function abandonRecall(sessionId: number): void {
   const recall = getRecall(sessionId);
-  const scored = inTransaction(
-    () => recall && endRecall(sessionId, 'abandoned') && takeBackRecallScores(recall.mindmap_id, sessionId),
-  );
-  if (scored) announceChange(scored);
+  if (!recall) return;
+  storeTogether(() => {
+    if (endRecall(sessionId, 'abandoned')) {
+      announceChange(takeBackRecallScores(recall.mindmap_id, sessionId));
+    }
+  });
 }
 
 export async function answerRecall(sessionId: number, answer: string): Promise<RecallProgress> {
@@ -136,21 +135,15 @@ export async function finishRecall(sessionId: number): Promise<RecallEnd> {
 
 /** All that follows from an answer is written in one piece; then every page that shows the map hears of its scores. */
 function writeOutcome<Outcome>(sessionId: number, write: (running: HeldRecall) => Outcome): Outcome {
-  const { outcome, scored } = inTransaction(() => {
-    const running = requireRunning(sessionId);
-    return { outcome: write(running), scored: running.scored };
-  });
-  if (scored) announceChange(scored);
-  return outcome;
+  return storeTogether(() => write(requireRunning(sessionId)));
 }
 
 /** Keeps a turn with all that follows from it. The recall that is handed in then holds it too. */
 function takeTurn(
-  running: HeldRecall,
+  { recall, knowledge }: HeldRecall,
   said: Pick<RecallTurn, 'answer' | 'question'>,
   reply: CoachReply,
 ): RecallTurn {
-  const { recall, knowledge } = running;
   const verdict = judgeRecallTurn(reply, recall, knowledge);
   const turn = { ...said, feedback: trimmedText(reply.feedback), ...verdict };
   recall.lit = [...recall.lit, ...turn.lit];
@@ -158,7 +151,7 @@ function takeTurn(
   recall.turns = [...recall.turns, turn];
   const { lit, wrong, turns } = recall;
   updateRecall(recall.id, { lit, wrong, turns });
-  running.scored = recordSettledScores(recall.mindmap_id, recall.id, turn.settled);
+  announceChange(recordSettledScores(recall.mindmap_id, recall.id, turn.settled));
   for (const { node_id, title, score, source } of turn.settled) {
     const speaker = source === 'him' ? '他自己讲的' : 'AI 揭晓的';
     log.info(`[RecallCoach] 节点 ${node_id}「${title}」落定 ${score} 分（${speaker}）`);
