@@ -1,6 +1,7 @@
 /** Every mermaid text is rendered once for the life of the page; a text that failed stays failed. */
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { bakeSvg } from './bakeSvg.ts';
+import { hideSigns, showSigns } from './boxTexts.ts';
 import { loadDiagramRenderer } from './renderer.ts';
 import { fixSvgSize, readSvgSize, type SvgSize } from './svgSize.ts';
 
@@ -26,8 +27,9 @@ async function render(source: string): Promise<string> {
     const mermaid = await loadDiagramRenderer();
     renderCount++;
     // The renderer shows a no-break space as the letters of its entity.
-    const rendered = await mermaid.render(`qo-diagram-${renderCount}`, source.replaceAll('\u00a0', ' '));
-    const svg = fixSvgSize(bakeSvg(rendered.svg));
+    const text = hideSigns(source.replaceAll('\u00a0', ' '));
+    const rendered = await mermaid.render(`qo-diagram-${renderCount}`, text);
+    const svg = fixSvgSize(bakeSvg(showSigns(rendered.svg)));
     settle(source, { svg, size: readSvgSize(svg) });
     return svg;
   } catch (error) {

@@ -100,6 +100,13 @@ describe('the diagram cache', () => {
     expect(changed).toHaveBeenCalledTimes(1);
   });
 
+  it('keeps the signs in boxes that the renderer drops', async () => {
+    render.mockImplementation(async (_id, text: string) => ({
+      svg: `<svg><text>${/\[(.*)\]/.exec(text)![1]!.replace(/[<>]/g, '')}</text></svg>`,
+    }));
+    expect(await renderDiagram('flowchart LR\n A["1 < f(x) -> 3"] --> B')).toContain('1 &lt; f(x) -&gt; 3');
+  });
+
   it('does not try a broken text again', async () => {
     render.mockRejectedValue(new Error('line 1'));
     await expect(renderDiagram('broken')).rejects.toThrow('line 1');

@@ -11,6 +11,7 @@ const INKS = {
   arrow: '#8c83a3',
   text: '#2c2842',
   note: '#fdf0c9',
+  alert: '#d92d68',
   /** What stands side by side: the slices of a pie, the branches of a mind map. */
   part0: '#ddd0fb',
   part1: '#c3e7e0',
@@ -35,7 +36,9 @@ const USES: Partial<Record<keyof typeof INKS, string>> = {
     quadrant1TextFill quadrant2TextFill quadrant3TextFill quadrant4TextFill quadrantPointTextFill
     quadrantXAxisTextFill quadrantYAxisTextFill`,
   note: 'noteBkgColor noteBorderColor activeTaskBkgColor',
+  alert: 'critBorderColor todayLineColor vertLineColor',
   part0: 'taskBkgColor',
+  part3: 'critBkgColor',
 };
 const CHART_TEXTS = `titleColor dataLabelColor legendTextColor xAxisTitleColor xAxisLabelColor xAxisTickColor
   xAxisLineColor yAxisTitleColor yAxisLabelColor yAxisTickColor yAxisLineColor`;

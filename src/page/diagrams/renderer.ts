@@ -37,6 +37,7 @@ export function loadDiagramRenderer(): Promise<DiagramRenderer> {
         marker circle { fill: ${PAPER}; }
         .eventWrapper { filter: none; }
         rect.rect { fill-opacity: 0.3; }
+        .grid .tick line { opacity: 0.3; }
         .node rect, .cluster rect, rect.actor, rect.note, .labelBox, .task { rx: 8px; ry: 8px; }
         .node :is(rect, circle, ellipse, polygon, path), .cluster rect, rect.actor { stroke-width: 1.25px; stroke-linejoin: round; }`,
       fontFamily: 'system-ui, -apple-system, "Segoe UI", sans-serif',

@@ -126,9 +126,9 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
       </header>
       <div class="casual-bar">
         <AgentPicker surface="casual" label="和谁聊" current={session()?.agent_id} />
+        <LessonBar chat={chat} onChoose={() => setView('lessons')} />
         <FontSizeStepper size={font.size()} step={font.step} />
       </div>
-      <LessonBar chat={chat} onChoose={() => setView('lessons')} />
       <Switch>
         <Match when={view() === 'chats'}>
           <ChatSessionList chat={chat} onPick={() => setView('talk')} />
