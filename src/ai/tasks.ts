@@ -6,11 +6,10 @@ import { broadcast } from '../base/events.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { getStoredNode } from '../db/maps/mindmaps.ts';
 import { keepModelStep } from '../db/maps/modelSteps.ts';
-import { explainStorageFailure } from '../db/storageFailure.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from '../db/tasks.ts';
 import { nowUnixSeconds } from '../db/time.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { StoredNode } from '../shared/records/mapChange.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
@@ -122,7 +121,7 @@ async function runToEnd<T>(
     return made;
   } catch (error) {
     const status = signal?.aborted ? 'stopped' : 'failed';
-    const message = errorMessage(explainStorageFailure(error));
+    const message = failureMessage(error);
     log[status === 'stopped' ? 'info' : 'error'](`[TaskManager] Task ${id} ${status}: ${message}`);
     try {
       updateTask(id, { status, error_message: message });

@@ -1,5 +1,6 @@
 import { dirname } from 'node:path';
 import Database from 'better-sqlite3';
+import { errorMessage } from '../shared/errorMessage.ts';
 import { databaseFile } from './index.ts';
 import { isHeldByOthers } from './otherPrograms.ts';
 
@@ -23,6 +24,11 @@ export function explainStorageFailure(error: unknown): unknown {
   return new Error(
     `数据库文件坏了或读不到（${message}）。数据都在文件夹 ${dataFolder()} 里，请先整个复制一份留底。`,
   );
+}
+
+/** For work that tells of its failure itself. */
+export function failureMessage(error: unknown): string {
+  return errorMessage(explainStorageFailure(error));
 }
 
 const dataFolder = () => dirname(databaseFile());

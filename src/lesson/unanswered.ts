@@ -1,7 +1,6 @@
 import { beginTurn, endTurn } from '../db/sessions.ts';
-import { explainStorageFailure } from '../db/storageFailure.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import type { LearnerPaper, LearnerTurn } from '../shared/api/learning.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
 import type { TurnResult } from '../shared/records/learning.ts';
 
 /** Keeps the learner's words while the tutor thinks: the page from which they came may be gone by then. */
@@ -26,7 +25,7 @@ export async function keepUntilAnswered(
     endTurn(session_id, turn_id, result.reply ? null : '');
     return result;
   } catch (error) {
-    endTurn(session_id, turn_id, errorMessage(explainStorageFailure(error)));
+    endTurn(session_id, turn_id, failureMessage(error));
     throw error;
   }
 }

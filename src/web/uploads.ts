@@ -6,7 +6,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, extname, join } from 'node:path';
 import { userDataDir } from '../base/paths.ts';
 import { followMovedFile, listDocumentPaths } from '../db/knowledge/documents.ts';
-import { explainStorageFailure } from '../db/storageFailure.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import type { PageMessage } from '../shared/api/messages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -43,7 +43,7 @@ export async function handleFileUpload(request: IncomingMessage, response: Serve
     sendJson(response, 200, picked);
   } catch (error) {
     log.error(`[Web] file upload failed: ${errorMessage(error)}`);
-    sendError(response, 400, errorMessage(explainStorageFailure(error)));
+    sendError(response, 400, failureMessage(error));
   }
 }
 

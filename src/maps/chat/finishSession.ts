@@ -7,9 +7,8 @@ import { getDefaultProvider } from '../../ai/providers.ts';
 import { joinWork } from '../../base/joinWork.ts';
 import { getCasualSession, updateCasualSession } from '../../db/casualSessions.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
-import { explainStorageFailure } from '../../db/storageFailure.ts';
+import { failureMessage } from '../../db/storageFailure.ts';
 import { storeTogether } from '../../db/storeTogether.ts';
-import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import type {
   CasualFiling,
@@ -56,7 +55,7 @@ export function finishSession(sessionId: number): Promise<CasualFiling> {
     try {
       return await fileMessages(session);
     } catch (error) {
-      const failure = errorMessage(explainStorageFailure(error));
+      const failure = failureMessage(error);
       updateCasualSession(sessionId, { filed: { changes: [], pending, version: 0, failure } });
       throw error;
     }

@@ -13,9 +13,8 @@ import {
 } from '../../db/casualSessions.ts';
 import { getLesson } from '../../db/course/lessons.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
-import { explainStorageFailure } from '../../db/storageFailure.ts';
+import { failureMessage } from '../../db/storageFailure.ts';
 import { nowUnixSeconds } from '../../db/time.ts';
-import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
 import type { CasualMessage, CasualSession, CasualTurn } from '../../shared/records/casual.ts';
@@ -31,7 +30,7 @@ export async function sendTurn(sessionId: number, text: string): Promise<CasualT
   try {
     return await answer(sessionId, text);
   } catch (error) {
-    const failure = errorMessage(explainStorageFailure(error));
+    const failure = failureMessage(error);
     changeUnanswered(sessionId, text, { text, failure });
     throw error;
   }
