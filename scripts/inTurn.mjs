@@ -8,9 +8,9 @@ const LONGEST_HOLD_MS = 15 * 60 * 1000;
 /** Commands that are started at the same moment, such as `npm start` and `npm run fakes`, prepare the program in turn. */
 export async function inTurn(prepare) {
   mkdirSync('dist', { recursive: true });
-  if (!takeLock()) {
-    console.log('Another command is preparing the program; waiting for it …');
-    while (!takeLock()) await sleep(200);
+  for (let tries = 1; !takeLock(); tries++) {
+    if (tries === 5) console.log('Another command is preparing the program; waiting for it …');
+    await sleep(200);
   }
   process.on('exit', release);
   try {
