@@ -27,7 +27,7 @@ interface Result {
 
 export function ProviderForm(props: ProviderFormProps) {
   // Only the fields show them, and each field knows what was typed into it.
-  const values = startValues(props.provider, props.isDefaultMissing || undefined);
+  const values = startValues(props.provider, props.isDefaultMissing);
   const [type, setType] = createSignal(values.provider_type);
   const chooseType = (chosen: ProviderType) => {
     values.provider_type = setType(chosen);

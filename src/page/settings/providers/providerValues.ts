@@ -17,7 +17,7 @@ export const PROVIDER_TYPES: [ProviderType, string][] = [
 /** What a form holds while it is filled in; an emptied number field gives NaN. */
 type ProviderValues = Required<Omit<ProviderInput, 'id'>>;
 
-export function startValues(provider?: AiProvider, isDefault = provider?.is_default === 1): ProviderValues {
+export function startValues(provider?: AiProvider, isDefaultMissing = false): ProviderValues {
   return {
     display_name: provider?.display_name ?? '',
     provider_type: provider?.provider_type ?? 'openai',
@@ -26,7 +26,7 @@ export function startValues(provider?: AiProvider, isDefault = provider?.is_defa
     model_id: provider?.model_id ?? '',
     temperature: provider?.temperature ?? DEFAULT_TEMPERATURE,
     max_tokens: provider?.max_tokens ?? DEFAULT_MAX_TOKENS,
-    is_default: isDefault,
+    is_default: isDefaultMissing || provider?.is_default === 1,
   };
 }
 
