@@ -3,6 +3,7 @@ import Layers from 'lucide-solid/icons/layers';
 import RefreshCw from 'lucide-solid/icons/refresh-cw';
 import Settings2 from 'lucide-solid/icons/settings-2';
 import { createEffect, createMemo, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
+import type { ReviewCard, ReviewStats } from '../../shared/records/flashcard.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
@@ -10,6 +11,7 @@ import { RecallPanel } from '../talks/recall/RecallPanel.tsx';
 import { useRecall } from '../talks/recall/recall.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
+import type { HostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import { openPage } from '../ui/openPage.ts';
@@ -34,7 +36,7 @@ const BOTH_PANELS_WIDTH = 1200;
 type Mode = 'node' | 'card';
 
 /** A map with what is due in a panel over it: as the learner goes from one to the next, the map follows. */
-export function ReviewPage(props: { node: ReviewedNode | null }) {
+export function ReviewPage(props: { node: ReviewedNode | null; stats: HostData<ReviewStats> }) {
   const scope = createWorkspaceScope();
   const recall = useRecall(scope);
   // No key may delete what is being learned.
@@ -57,11 +59,12 @@ export function ReviewPage(props: { node: ReviewedNode | null }) {
   const map = createReviewMap(scope, engine);
   const synced = createSyncedChanges(scope, map);
   const nodes = createNodeRound();
-  const cards = createCardRound(props.node, async (card) => {
+  const openSource = async (card: ReviewCard) => {
     const isFound = card.mindmap_id !== null && (await map.show(card.mindmap_id, card.node_id));
     if (isFound) uncoverMap();
     return isFound;
-  });
+  };
+  const cards = createCardRound(props.node, openSource, props.stats);
   const load = () => Promise.all([nodes.load(), cards.load()]);
 
   const subject = (): ReviewSubject | null => {

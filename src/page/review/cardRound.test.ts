@@ -6,6 +6,7 @@ import { getReviewCard } from '../../db/cards/reviewCards.ts';
 import { getDatabase } from '../../db/index.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import { type CardRound, createCardRound, type ReviewedNode } from './cardRound.ts';
+import { createReviewStats } from './reviewStats.ts';
 
 let host: TestHost;
 let ids: number[];
@@ -35,7 +36,7 @@ afterEach(() => {
 async function startRound(node: ReviewedNode | null = null): Promise<CardRound> {
   const round = createRoot((dispose) => {
     leave = dispose;
-    return createCardRound(node, async () => isSourceThere);
+    return createCardRound(node, async () => isSourceThere, createReviewStats());
   });
   await round.load();
   return round;

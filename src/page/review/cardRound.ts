@@ -1,9 +1,9 @@
 /** A round of flashcards: what the learner has answered and graded. */
 import { batch, createEffect, createSignal, on, onCleanup } from 'solid-js';
-import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
+import type { Grade, ReviewCard, ReviewStats } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
 import { formatNextReview } from '../ui/cardLabels.ts';
-import { createReviewStats } from './reviewStats.ts';
+import type { HostData } from '../ui/hostData.ts';
 import { createRound } from './round.ts';
 
 /** Limits a review to the cards of one node, due or not. */
@@ -29,6 +29,7 @@ const GOOD = 3;
 export function createCardRound(
   start: ReviewedNode | null,
   openSource: (card: ReviewCard) => Promise<boolean | null>,
+  stats: HostData<ReviewStats>,
 ) {
   const [node, setNode] = createSignal(start);
   const [answers, setAnswers] = createSignal<ReadonlyMap<number, CardAnswer>>(new Map());
@@ -38,7 +39,6 @@ export function createCardRound(
   const [pendingGrade, setPendingGrade] = createSignal<Grade | null>(null);
   /** The node has cards, but none that is reviewed. */
   const [isAsleep, setAsleep] = createSignal(false);
-  const stats = createReviewStats();
   const actions = createActions();
   const round = createRound<ReviewCard>({
     read: async () => {
@@ -68,6 +68,7 @@ export function createCardRound(
     on(
       () => stats()?.due,
       (due) => due && cards().length === 0 && !loading() && void load(),
+      { defer: true },
     ),
   );
 

@@ -2,6 +2,7 @@ import './app.css';
 import { type Component, createEffect, createSignal, For, onMount, Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
+import { createReviewStats } from '../review/reviewStats.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import type { PageName } from '../ui/openPage.ts';
 import { toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
@@ -31,21 +32,23 @@ const GoalsPage = onDemand(async () => (await import('../planner/goals/GoalsPage
 const SettingsPage = onDemand(async () => (await import('../settings/SettingsPage.tsx')).SettingsPage);
 const WelcomeWizard = onDemand(async () => (await import('./WelcomeWizard.tsx')).WelcomeWizard);
 
-/** The open maps stay behind the other pages, so the editor is none of these. */
-const PAGES: Record<PageName, Component | undefined> = {
-  editor: undefined,
-  list: () => <MindmapListPage onSelect={openMapInEditor} />,
-  'knowledge-base': () => <KnowledgeBasePage onStartLearning={openMapInEditor} />,
-  review: () => <ReviewPage node={reviewedNode()} />,
-  flashcards: FlashcardManagerPage,
-  goals: GoalsPage,
-  settings: SettingsPage,
-};
-
 /** The whole page: the title bar, below it the wizard or the current page, and the task center above them. */
 export function App() {
   const [ready, setReady] = createSignal(false);
   const [wizardShown, setWizardShown] = createSignal(false);
+  /** The title bar and the page of the review show the same numbers. */
+  const reviews = createReviewStats();
+
+  /** The open maps stay behind the other pages, so the editor is none of these. */
+  const pages: Record<PageName, Component | undefined> = {
+    editor: undefined,
+    list: () => <MindmapListPage onSelect={openMapInEditor} />,
+    'knowledge-base': () => <KnowledgeBasePage onStartLearning={openMapInEditor} />,
+    review: () => <ReviewPage node={reviewedNode()} stats={reviews} />,
+    flashcards: FlashcardManagerPage,
+    goals: GoalsPage,
+    settings: SettingsPage,
+  };
 
   const showOpenMaps = () => activeWorkspace() && navigateTo('editor');
   const leaveWizard = () => {
@@ -71,7 +74,12 @@ export function App() {
 
   return (
     <>
-      <TitleBar page={currentPage()} onNavigate={navigateTo} taskRunning={isTaskRunning()} />
+      <TitleBar
+        page={currentPage()}
+        onNavigate={navigateTo}
+        dueCards={reviews()?.due ?? 0}
+        taskRunning={isTaskRunning()}
+      />
       <Show when={ready()}>
         <Show when={!wizardShown()} fallback={<WelcomeWizard onComplete={leaveWizard} />}>
           <div class="workspace-stack" classList={{ hidden: currentPage() !== 'editor' }}>
@@ -83,7 +91,7 @@ export function App() {
               )}
             </For>
           </div>
-          <Dynamic component={PAGES[currentPage()]} />
+          <Dynamic component={pages[currentPage()]} />
         </Show>
       </Show>
       <Show when={uiStore.showNotification}>

@@ -12,7 +12,6 @@ import Settings from 'lucide-solid/icons/settings';
 import Sun from 'lucide-solid/icons/sun';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
-import { createReviewStats } from '../review/reviewStats.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import type { PageName } from '../ui/openPage.ts';
 import { onOutsidePress } from '../ui/outsidePress.ts';
@@ -27,6 +26,7 @@ import { WorkspaceMenu } from './WorkspaceMenu.tsx';
 interface TitleBarProps {
   page: PageName;
   onNavigate: (page: PageName) => void;
+  dueCards: number;
   taskRunning: boolean;
 }
 
@@ -46,10 +46,6 @@ export function TitleBar(props: TitleBarProps) {
     toggleTaskCenter();
     closeMenu();
   };
-  const reviews = createReviewStats();
-  const due = () => reviews()?.due ?? 0;
-  // The page of the review counts anew when it opens: both show the same number.
-  createEffect(on(() => props.page, reviews.reload, { defer: true }));
   const isFullScreen = createFullScreen();
   const pageButton = (page: PageName, label: string, icon: JSX.Element, name?: () => string) => (
     <ActionButton
@@ -92,8 +88,8 @@ export function TitleBar(props: TitleBarProps) {
         <nav ref={actions} class="title-bar-actions" classList={{ open: menuOpen() }}>
           {pageButton('list', '思维导图列表', <LayoutList size={17} />)}
           {pageButton('knowledge-base', '知识库', <LibraryBig size={17} />)}
-          {pageButton('review', '复习', [<Brain size={17} />, <DueBadge due={due()} />], () =>
-            due() > 0 ? `复习，${due()} 张闪卡到期` : '复习',
+          {pageButton('review', '复习', [<Brain size={17} />, <DueBadge due={props.dueCards} />], () =>
+            props.dueCards > 0 ? `复习，${props.dueCards} 张闪卡到期` : '复习',
           )}
           {pageButton('flashcards', '闪卡管理', <Layers size={17} />)}
           {pageButton('goals', '目标', <Goal size={17} />)}
