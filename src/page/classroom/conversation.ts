@@ -80,7 +80,7 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
     if (!isCurrent() || messages[index]?.content !== chosen?.content) return;
     playback.stop();
     try {
-      // The host cuts its own list, which has more to each message than the answer to a turn tells.
+      // The words that open a class go with the answer to them.
       const from = index === 1 && isOpening(messages, 0) ? 0 : index;
       await desktopAPI.learning.recallMessage(sessionId(), null, from);
       await readClass();

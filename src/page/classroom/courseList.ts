@@ -10,7 +10,7 @@ import { createAiLearners, isOnStage } from './aiLearner.ts';
 const REFRESH_MS = 3000;
 export const LESSONS_PER_PAGE = 5;
 
-export const isBeingPrepared = ({ plan_status }: Pick<LessonSummary, 'plan_status'>) =>
+const isBeingPrepared = ({ plan_status }: Pick<LessonSummary, 'plan_status'>) =>
   plan_status === 'drafting' || plan_status === 'reviewing';
 
 /** The setting that holds which knowledge base is taught on a map. */
