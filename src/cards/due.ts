@@ -11,33 +11,34 @@ export function stats(now = new Date()): ReviewStats {
   // What is due between two of these times is due on the same day, and either now or later.
   const counts = countCardsByDue([0, second + 1, ...weekAhead(now).map(({ end }) => end)]);
   return {
-    ...forecast(
-      counts.map(({ time, live }) => [time, live]),
-      now,
-    ),
+    ...forecast(counts, now),
     uncollected: counts.reduce((sum, { uncollected }) => sum + uncollected, 0),
     next_due: nextDueTime(second),
   };
 }
 
 /** The times are Unix seconds, null for at once. */
-export const forecastReviews = (times: readonly (number | null)[], now: Date) =>
-  forecast(
-    times.map((time) => [time, 1]),
-    now,
-  );
+export function forecastReviews(times: readonly (number | null)[], now: Date): Forecast {
+  const groups = times.map((time) => ({ time, live: 1 }));
+  return forecast(groups, now);
+}
+
+type Forecast = Pick<ReviewStats, 'total' | 'due' | 'forecast'>;
 
 /** So many are due at that time, or on the same day behind it. */
-type DueGroup = [time: number | null, count: number];
+interface DueGroup {
+  time: number | null;
+  live: number;
+}
 
-function forecast(groups: readonly DueGroup[], now: Date): Pick<ReviewStats, 'total' | 'due' | 'forecast'> {
+function forecast(groups: readonly DueGroup[], now: Date): Forecast {
   const days = weekAhead(now);
   let [total, due] = [0, 0];
-  for (const [time, count] of groups) {
-    total += count;
-    if ((time ?? 0) <= now.getTime() / 1000) due += count;
+  for (const { time, live } of groups) {
+    total += live;
+    if ((time ?? 0) <= now.getTime() / 1000) due += live;
     const day = days.find(({ end }) => (time ?? 0) < end);
-    if (day) day.count += count;
+    if (day) day.count += live;
   }
   return { total, due, forecast: days.map(({ date, count }) => ({ date, count })) };
 }

@@ -11,13 +11,12 @@ import type { MapFillStatus } from '../shared/records/flashcard.ts';
 import { addGapCards } from './coverage.ts';
 
 interface MapRun {
+  mindmapId: number;
   collectsCards: boolean;
   done: number;
   total: number;
   cards: number;
   aborted: boolean;
-  /** Empty while all goes well. */
-  problem: string;
 }
 
 const mapRuns = new Map<number, MapRun>();
@@ -33,17 +32,16 @@ export function startMapFill(mindmapId: number, collectsCards = false): void {
   }
   // Without a model there is no use in starting.
   getDefaultProvider();
-  const run = { collectsCards, done: 0, total: nodes.length, cards: 0, aborted: false, problem: '' };
+  const run = { mindmapId, collectsCards, done: 0, total: nodes.length, cards: 0, aborted: false };
   mapRuns.set(mindmapId, run);
   problems.delete(mindmapId);
   runTracked('learning', '闪卡 · 整图生成', (taskId) => fillMindmap(run, nodes, taskId))
     .catch((error) => {
       log.error('[IPC] coverage:fillMindmap background execution failed:', error);
-      run.problem = errorMessage(error);
+      problems.set(mindmapId, errorMessage(error));
     })
     .finally(() => {
       mapRuns.delete(mindmapId);
-      problems.set(mindmapId, run.problem);
       if (run.cards > 0) broadcast('review:changed', { card_id: 0, rating: 0 });
     });
 }
@@ -66,7 +64,8 @@ async function fillMindmap(run: MapRun, nodes: readonly NodeSummary[], taskId: n
   // As with a wrong key: a map without new cards is something else.
   if (run.done > 0 && failures.length === run.done) throw failures.at(-1);
   if (failures.length > 0) {
-    run.problem = `有 ${failures.length} 个节点没出成闪卡：${errorMessage(failures.at(-1))}`;
+    const problem = `有 ${failures.length} 个节点没出成闪卡：${errorMessage(failures.at(-1))}`;
+    problems.set(run.mindmapId, problem);
   }
   return { nodes: run.done, cards: run.cards, aborted: run.aborted };
 }
