@@ -12,9 +12,14 @@ export function keepModelStep(change: MapChange): void {
   database
     .prepare('INSERT INTO model_steps (mindmap_id, version, until, change) VALUES (?, ?, ?, ?)')
     .run(mindmap_id, version, version, JSON.stringify(change));
-  const steps = listSpans(mindmap_id);
-  const isOld = database.prepare('DELETE FROM model_steps WHERE mindmap_id = ? AND version < ?');
-  if (steps.length > STEPS_KEPT) isOld.run(mindmap_id, steps[STEPS_KEPT - 1]!.version);
+  database
+    .prepare(
+      `DELETE FROM model_steps WHERE mindmap_id = @mindmap_id AND version <= (
+         SELECT version FROM model_steps WHERE mindmap_id = @mindmap_id
+         ORDER BY version DESC LIMIT 1 OFFSET @kept
+       )`,
+    )
+    .run({ mindmap_id, kept: STEPS_KEPT });
 }
 
 /** Whoever only folds cards leaves the map as the last step has left it. */
@@ -38,19 +43,15 @@ export function listModelSteps(mindmapId: number, since: number | null = null): 
 }
 
 function beforeLatest(mindmapId: number): number {
-  const current = getDatabase().prepare('SELECT version FROM mindmaps WHERE id = ?').pluck().get(mindmapId);
+  const database = getDatabase();
+  const current = database.prepare('SELECT version FROM mindmaps WHERE id = ?').pluck().get(mindmapId);
+  const steps = database
+    .prepare('SELECT version, until FROM model_steps WHERE mindmap_id = ? ORDER BY version DESC')
+    .all(mindmapId) as { version: number; until: number }[];
   let version = (current as number | undefined) ?? 0;
-  for (const step of listSpans(mindmapId)) {
+  for (const step of steps) {
     if (step.until !== version) break;
     version = step.version - 1;
   }
   return version;
-}
-
-/** The newest first. */
-function listSpans(mindmapId: number): { version: number; until: number }[] {
-  const spans = getDatabase().prepare(
-    'SELECT version, until FROM model_steps WHERE mindmap_id = ? ORDER BY version DESC',
-  );
-  return spans.all(mindmapId) as ReturnType<typeof listSpans>;
 }
