@@ -82,7 +82,7 @@ export function createWorkspaceScope() {
     setForeground(shown: boolean): void {
       showForeground(shown);
       bringRest();
-      if (shown) playback.resumeFromBackground();
+      if (shown) void playback.resumeFromBackground();
       else playback.parkForBackground();
     },
     leftPanel,

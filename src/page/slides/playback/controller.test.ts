@@ -103,7 +103,7 @@ function createFakePlayer(): AudioPlayer {
       });
     },
     pause() {},
-    resume: async () => true,
+    resume: async () => heard.push('…') > 0,
     stop: () => sound?.('blocked'),
     setRate() {},
     getRate: () => 1,
@@ -211,6 +211,13 @@ describe('a lecture', () => {
     expect(playback.subtitle()).toBe('三。');
   });
 
+  it('goes on without a service that never answers', async () => {
+    speech.audioSrc = () => new Promise(() => {});
+    await playback.playNode('1', null);
+    await pass(OPENING_MS + 15_000 + GAP_MS);
+    expect([playback.subtitle(), playback.notice()]).toEqual(['二。', '语音服务没有回应，先静默翻页']);
+  });
+
   it('keeps speaking in a tunnel what it has fetched before', async () => {
     await playback.playNode('1', null);
     await pass(OPENING_MS);
@@ -252,6 +259,12 @@ describe('a lecture', () => {
     playback.prev();
     await pass(900);
     expect(playback.subtitle()).toBe('一。');
+    mm.addNode(NODES[1]!);
+    mm.removeNode('1');
+    // On the way to the next card, that one goes too.
+    mm.removeNode('2');
+    await pass(700 + 700 + 900);
+    expect(playback.subtitle()).toBe('五。');
   });
 
   it('played by hand, waits after each sentence for the same button', async () => {
@@ -343,11 +356,11 @@ describe('behind another map', () => {
     await pass(OPENING_MS);
     playback.parkForBackground();
     expect(playback.paused()).toBe(true);
-    playback.resumeFromBackground();
+    await playback.resumeFromBackground();
     expect(playback.paused()).toBe(false);
     playback.toggle();
     playback.parkForBackground();
-    playback.resumeFromBackground();
+    await playback.resumeFromBackground();
     expect(playback.paused()).toBe(true);
   });
 
@@ -369,15 +382,15 @@ it('speaks as the settings say when the user comes back from them', async () => 
   const visitSettings = async (change: Partial<typeof speech>) => {
     playback.parkForBackground();
     Object.assign(speech, change);
-    playback.resumeFromBackground();
+    await playback.resumeFromBackground();
     await pass(0);
   };
   await visitSettings({ ready: true });
   expect(heard).toEqual(['一。']);
   await visitSettings({});
-  expect(heard).toEqual(['一。']);
+  expect(heard).toEqual(['一。', '…']);
   await visitSettings({ voice: 'BV002_streaming', audioSrc: async (text) => ({ src: `/tts/男声${text}` }) });
-  expect(heard).toEqual(['一。', '男声一。']);
+  expect(heard).toEqual(['一。', '…', '男声一。']);
 });
 
 describe('a start that waits for the host', () => {

@@ -1,5 +1,5 @@
 /** Plays a script sentence by sentence: its subtitle, its sound, and what the map shows meanwhile. */
-import { batch, createEffect, createRoot, createSignal, on } from 'solid-js';
+import { batch, createEffect, createMemo, createRoot, createSignal, on } from 'solid-js';
 import {
   activeCueIndex,
   flattenSegments,
@@ -59,7 +59,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   let inBackground = false;
   /** Held only because another map or page is in front. */
   let parked = false;
-  let unwatchMicrophones = () => {};
+  let stopWatching = () => {};
 
   void autoPlayWanted.load().then(setAutoPlay);
 
@@ -87,16 +87,18 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
     else void audio.resume();
   }
 
-  /** Nothing is said into an open microphone. */
-  function watchMicrophones(): void {
-    unwatchMicrophones();
-    unwatchMicrophones = createRoot((dispose) => {
+  /** Nothing is said into an open microphone, nor about a card that has just been deleted. */
+  function watchAround(): void {
+    stopWatching();
+    stopWatching = createRoot((dispose) => {
       createEffect(
         on(isDictating, (isOpen) => {
           clock.setHeld(isOpen);
           followClock();
         }),
       );
+      const goneStep = createMemo(() => (isGone(place().step) ? place().step : null));
+      createEffect(on(goneStep, (step) => step !== null && restartSentence()));
       return dispose;
     });
   }
@@ -113,7 +115,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
       speaker.setNotice('');
     });
     speaker.load(sentences());
-    watchMicrophones();
+    watchAround();
     playFrom(from ? globalSegmentIndex(next, from.step, from.page, from.segment) : 0, paused, !from);
   }
 
@@ -193,7 +195,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   function leave(immediate = false): void {
     clock.end();
     audio.stop();
-    unwatchMicrophones();
+    stopWatching();
     if (!active()) return;
     batch(() => {
       setActive(false);
@@ -357,10 +359,11 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
       hold(false);
       followClock();
     },
-    resumeFromBackground(): void {
+    async resumeFromBackground(): Promise<void> {
       inBackground = false;
-      if (active()) void followSettings();
-      if (!parked) return;
+      // First, or a word would be heard in a voice that is no longer wanted.
+      if (active()) await followSettings();
+      if (!parked || inBackground) return;
       hold(false);
       followClock();
     },

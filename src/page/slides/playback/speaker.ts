@@ -10,6 +10,8 @@ import { playbackRate } from './preferences.ts';
 
 /** A sentence that is silent for longer needs a sign. */
 const SLOW_SOUND_MS = 800;
+/** Longer than the host tries a service that refuses, so that its reason comes first. */
+const SOUND_PATIENCE_MS = 15_000;
 
 export function createSpeaker(audio: AudioPlayer, clock: Clock) {
   const narration = createNarration();
@@ -49,14 +51,18 @@ export function createSpeaker(audio: AudioPlayer, clock: Clock) {
     let address: string | null;
     try {
       // Once speech is down, each sentence would else stand still until the service has been asked in vain.
-      address = await (isSilent ? Promise.race([sound, read.then(() => null)]) : sound);
+      const patience = isSilent ? read : run.wait(SOUND_PATIENCE_MS);
+      address = await Promise.race([sound, patience.then(() => null)]);
     } catch (error) {
       void tellSilence(run, error);
       return false;
     } finally {
       found();
     }
-    if (!address) return false;
+    if (!address) {
+      if (!isSilent && run.isCurrent()) setNotice('语音服务没有回应，先静默翻页');
+      return false;
+    }
     const play = async () => {
       await run.whilePaused();
       if (!run.isCurrent()) return 'blocked';

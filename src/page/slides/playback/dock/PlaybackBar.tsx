@@ -82,7 +82,7 @@ export function PlaybackBar(props: { ws: LectureScope }) {
             title={voice() ? '关闭语音朗读' : '打开语音朗读'}
             onToggle={() => void playback.toggleVoice()}
           />
-          <Show when={voice()}>
+          <Show when={voice()} fallback={<span class="playback-silent">关着，用字幕左右的键逐句翻</span>}>
             <Switch
               on={autoPlay()}
               label={autoPlay() ? '自动播放' : '手动播放'}
