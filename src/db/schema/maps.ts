@@ -47,12 +47,11 @@ export const MAP_TABLES = {
     columns: NODE_COLUMNS,
     indexes: {
       idx_nodes_mindmap: 'mindmap_id',
-      idx_nodes_parent: 'parent_id',
-      // Finds the last place under a card without reading past the decks of its children.
-      idx_nodes_place: 'parent_id, sort_order',
       idx_nodes_root: `id WHERE node_type = 'root'`,
     },
     lateIndexes: {
+      // Also finds the last place under a card without reading past the decks of its children.
+      idx_nodes_parent: 'parent_id, sort_order',
       idx_nodes_no_cards: 'id WHERE no_cards <> 0',
       // A map opens from here alone: in the table the decks lie between these columns.
       idx_nodes_closed: [
