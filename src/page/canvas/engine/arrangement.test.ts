@@ -55,7 +55,7 @@ it('makes room for a card that grows under an edit, and keeps its corner', () =>
   expect(corner(3)[1]).toBeGreaterThanOrEqual(before[1]! + height + 40);
 });
 
-it('centres an open card again when its deck comes', () => {
+it('centres an open card again when its deck comes, and when it changes its size on the way', () => {
   const { mm, scope, arrangement } = arrange(null, 1, 1);
   const bring = vi.fn(async () => {});
   scope.decks = { bring, bringAll: async () => {} };
@@ -70,6 +70,12 @@ it('centres an open card again when its deck comes', () => {
   mm.updateNode('2', { description: DECK });
   arrangement.sync();
   expect(arrangement.scene.cards.get('2')!.measure.height).toBeGreaterThan(400);
+  expect(centre()).toEqual([700, 450]);
+
+  const onItsWay = arrangement.scene.cards.get('2')!.measure;
+  mm.updateNode('2', { description: serializeDeck([{ body: '正文\n\n'.repeat(10) }]) });
+  arrangement.sync();
+  expect(arrangement.scene.cards.get('2')!.measure.height).toBeLessThan(onItsWay.height);
   expect(centre()).toEqual([700, 450]);
 });
 

@@ -36,8 +36,9 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
   /** What the scene shows now. */
   let sources: unknown[] = [];
   let sizesVersion = 0;
-  /** How the open card was to be shown, while its deck is still to come. */
-  let awaited: AnchorMode | null = null;
+  /** How the open card was to be shown. */
+  let shownAs: AnchorMode = 'keep-position';
+  let awaitsDeck = false;
 
   function currentSources(): unknown[] {
     const { nodes, edges } = mm.mindmapState;
@@ -82,10 +83,12 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
 
   function open(id: string | null, mode: AnchorMode): void {
     if (openCard.open(id)) screen.cardChanged();
-    const isMissing = id !== null && mm.mindmapState.nodes.get(id)?.description === null;
-    awaited = isMissing ? mode : null;
+    shownAs = mode;
+    awaitsDeck = false;
+    if (id === null || mm.mindmapState.nodes.get(id)?.description !== null) return;
+    awaitsDeck = true;
     // Without the host the card stays small until it is back.
-    if (isMissing) scope.decks?.bring([id]).catch(() => {});
+    scope.decks?.bring([id]).catch(() => {});
   }
 
   function startLayoutAnimation(
@@ -121,9 +124,11 @@ export function createArrangement(scope: CanvasScope, screen: Screen) {
       const change = updateScene();
       const { entered, left, resized } = change;
       if (resized || entered.size > 0 || left.size > 0) {
-        const mode = resized && resized.id === openCard.id && awaited;
-        arrange(change, openCard.id ?? resized?.id ?? firstSelected(), mode || 'keep-position');
-        if (mode) awaited = null;
+        const isOpenCard = resized?.id === openCard.id;
+        // Diagrams that are drawn while it is on its way don't stop it there.
+        const mode = isOpenCard && (awaitsDeck || glide.running) ? shownAs : 'keep-position';
+        arrange(change, openCard.id ?? resized?.id ?? firstSelected(), mode);
+        if (isOpenCard) awaitsDeck = false;
       } else {
         glide.settle();
       }
