@@ -1,9 +1,9 @@
 /** The flashcards of a map's nodes: their number and mastery on the canvas, and a panel for one node. */
 import { type Accessor, createEffect, createSignal, Show } from 'solid-js';
 import type { MasteryState, NodeCardStats } from '../../shared/records/flashcard.ts';
-import { MASTERY_TEXTS } from '../canvas/card/badges.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import type { MasteryHover } from '../canvas/input/callbacks.ts';
+import { MASTERY_TEXTS } from '../ui/cardLabels.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import type { Workspace } from '../workspace/workspace.ts';

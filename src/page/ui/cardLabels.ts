@@ -1,12 +1,22 @@
 /** How flashcards are described, wherever they are shown. */
 import { dayStart, formatDayKey, parseDayKey } from '../../shared/days.ts';
-import type { ReviewCard } from '../../shared/records/flashcard.ts';
+import type { MasteryState, ReviewCard } from '../../shared/records/flashcard.ts';
 import { today } from './today.ts';
 
 /** From 1 on. */
 export const GRADE_LABELS = ['忘记', '困难', '良好', '简单'] as const;
 
 export const IMPORTANCE_LABELS = ['不重要', '一般重要', '需掌握', '重中之重'] as const;
+
+/** How well a node's cards are remembered, in the order in which a map's are counted. */
+export const MASTERY_TEXTS: Record<MasteryState, string> = {
+  strong: '都还记得',
+  growing: '记得七成上下',
+  weak: '忘得比较多',
+  unpracticed: '卡还没练过',
+  muted: '卡都没排进复习',
+  uncarded: '还没有卡',
+};
 
 const DAY_MS = 86_400_000;
 /** In days: from here on a card counts as mastered. */

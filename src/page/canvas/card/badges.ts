@@ -15,15 +15,6 @@ import { selectedRegion } from './textSelection.ts';
 
 type Context = CanvasRenderingContext2D;
 
-export const MASTERY_TEXTS: Record<MasteryState, string> = {
-  uncarded: '还没有卡',
-  muted: '卡都没排进复习',
-  strong: '都还记得',
-  growing: '记得七成上下',
-  weak: '忘得比较多',
-  unpracticed: '卡还没练过',
-};
-
 const MASTERY_COLORS: Partial<Record<MasteryState, string>> = {
   strong: '#10B981',
   growing: '#F59E0B',

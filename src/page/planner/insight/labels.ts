@@ -1,6 +1,7 @@
 /** Puts the readings of a knowledge point into words. */
 import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import type { NextAction, NodeInsight } from '../../../shared/records/insight.ts';
+import { MASTERY_TEXTS } from '../../ui/cardLabels.ts';
 
 /** In the order in which the groups are shown. */
 export const INSIGHT_GROUPS: { action: NextAction; title: string; note: string }[] = [
@@ -28,14 +29,7 @@ export const countHeld = (points: readonly NodeInsight[], ...held: MasteryState[
   points.filter(({ mastery, no_cards }) => held.includes(mastery) && !no_cards).length;
 
 export function describeMastery({ mastery, fresh }: Pick<NodeInsight, 'mastery' | 'fresh'>): string {
-  return {
-    uncarded: '还没有卡',
-    muted: '卡都没排进复习',
-    unpracticed: `卡还没练过（${fresh} 张新的）`,
-    weak: '忘得比较多',
-    growing: '记得七成上下',
-    strong: '都还记得',
-  }[mastery];
+  return MASTERY_TEXTS[mastery] + (mastery === 'unpracticed' ? `（${fresh} 张新的）` : '');
 }
 
 export function describeCoverage({
