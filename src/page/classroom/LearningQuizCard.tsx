@@ -2,6 +2,7 @@ import './quizCard.css';
 import { createMemo, For, Show } from 'solid-js';
 import { QUESTION_TYPES } from '../../shared/questionTypes.ts';
 import type { QuizAnswer, QuizQuestion } from '../../shared/records/learning.ts';
+import { CollectButton } from '../ui/CollectButton.tsx';
 import { shuffledOptions } from './shuffledOptions.ts';
 
 interface LearningQuizCardProps {
@@ -102,16 +103,11 @@ function Question(props: QuestionProps) {
       <div class="quiz-front">
         <span>{props.question.front}</span>
         <Show when={props.collected !== undefined}>
-          <button
-            type="button"
+          <CollectButton
             class="quiz-collect"
-            classList={{ on: props.collected }}
-            aria-pressed={props.collected}
-            title={props.collected ? '这张已经收进复习了，点一下退回' : '收下这一张：复习页才会排到它'}
-            onClick={() => props.onCollect(!props.collected)}
-          >
-            {props.collected ? '已收藏' : '收藏'}
-          </button>
+            collected={props.collected!}
+            onToggle={() => props.onCollect(!props.collected)}
+          />
         </Show>
       </div>
       <div

@@ -2,6 +2,7 @@ import ChevronDown from 'lucide-solid/icons/chevron-down';
 import { For, Show } from 'solid-js';
 import { QUESTION_TYPES } from '../../shared/questionTypes.ts';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
+import { CollectButton } from '../ui/CollectButton.tsx';
 import {
   cardSourceLabel,
   cardStateLabel,
@@ -53,16 +54,11 @@ export function CardRow(props: CardRowProps) {
           </small>
         </span>
       </label>
-      <button
-        type="button"
+      <CollectButton
         class="btn btn-small card-collect"
-        classList={{ on: Boolean(props.card.collected) }}
-        aria-pressed={Boolean(props.card.collected)}
-        title={props.card.collected ? '这张已经收进复习了，点一下退回' : '收下这一张：复习页才会排到它'}
-        onClick={() => props.onCollect()}
-      >
-        {props.card.collected ? '已收藏' : '收藏'}
-      </button>
+        collected={Boolean(props.card.collected)}
+        onToggle={props.onCollect}
+      />
       <IconButton
         class={`card-expand ${props.expanded ? 'open' : ''}`}
         label={props.expanded ? '收起详情' : '展开详情'}
