@@ -13,11 +13,15 @@ export function createKnownCards(filter: () => CardFilter) {
   const newest = createHostData('flashcards', () => desktopAPI.review.listAll(), { say });
   const isCut = () => newest()?.length === MOST_LISTED_CARDS;
   /** What the newest cards alone can't tell. */
-  const wanted = createMemo(() => {
-    const { text, collection } = filter();
-    if (!isCut() || (text.trim() === '' && collection === 'all')) return null;
-    return { keyword: text, collected: collection === 'all' ? null : collection === 'collected' };
-  });
+  const wanted = createMemo(
+    () => {
+      const { text, collection } = filter();
+      if (!isCut() || (text.trim() === '' && collection === 'all')) return null;
+      return { keyword: text, collected: collection === 'all' ? null : collection === 'collected' };
+    },
+    null,
+    { equals: (a, b) => a?.keyword === b?.keyword && a?.collected === b?.collected },
+  );
   const [asked, setAsked] = createSignal(wanted());
   createEffect(() => {
     const timer = setTimeout(setAsked, TYPING_MS, wanted());
@@ -35,6 +39,7 @@ export function createKnownCards(filter: () => CardFilter) {
     isSearching: () => wanted() !== asked() || found.loading,
     byId: createMemo(() => new Map([...(newest() ?? []), ...(found() ?? [])].map((card) => [card.id, card]))),
     error: () => newest.error || found.error,
+    reload: () => Promise.all([newest.reload(), found.reload()]),
     /** What the cards have in common from now on; null when they are gone. */
     change(ids: readonly number[], becomes: Partial<ReviewCard> | null): void {
       const changed = new Set(ids);

@@ -108,4 +108,8 @@ it('searches also among the cards that are too old for the list', async () => {
     await eventually(() => expect(all.isSearching()).toBe(false));
     expect(all.listed()).toEqual(ids);
   }
+  // Another course, or a card that was changed, is no other question.
+  await all.toggleCollected(all.byId().get(2)!);
+  all.narrow({ course: 1 });
+  expect(all.isSearching()).toBe(false);
 });

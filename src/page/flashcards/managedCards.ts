@@ -47,7 +47,7 @@ export function createManagedCards() {
   }
 
   async function reload(): Promise<void> {
-    await known.newest.reload();
+    await known.reload();
     select([]);
   }
 
@@ -74,7 +74,7 @@ export function createManagedCards() {
         },
         (reason) => setFailure(say(reason)),
       );
-      if (--waiting === 0) await known.newest.reload();
+      if (--waiting === 0) await known.reload();
     });
   }
   const collectFailed = (reason: string) => reason || '收藏没改成，请再点一次';
