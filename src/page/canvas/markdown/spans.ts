@@ -157,9 +157,8 @@ const WORD = /((?:[\p{Script=Latin}\p{Script=Greek}\p{N}.,%⁺⁻₊₋]\p{M}*)+
 /** Words that fit on a line, and all else as characters. */
 function wordsOf(span: TextSpan, text: string, room: number): Piece[] {
   return text.split(WORD).flatMap((part, index) => {
-    const isWord = index % 2 === 1;
-    const word = pieceOf(span, part);
-    return isWord && word.width <= room ? [word] : charactersOf(span, part);
+    const word = index % 2 === 1 && pieceOf(span, part);
+    return word && word.width <= room ? [word] : charactersOf(span, part);
   });
 }
 
