@@ -127,10 +127,18 @@ it('shows the pictures of a deck and runs none of its scripts', async () => {
   const data =
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
   const { url } = await host.invoke('image:savePasted', { __binary: 'base64', data }, 'image/png');
-  // Where the network is closed to it, it tries to take its frame elsewhere.
-  const simulation = `<script>
-    fetch('${host.url}/api/invoke', { method: 'POST', body: '{}' }).catch(() => { location = '${host.url}/'; });
-  </script>`;
+  // It looks for calls between browsers, which know no policy, also in frames of its own, and then takes itself elsewhere.
+  const look = "<script>console.log('calls: ' + typeof RTCPeerConnection)</script>";
+  const simulation = `${look}<p><template shadowrootmode="closed"><iframe srcdoc="${look}"></iframe></template></p><div></div>
+    <script>
+      Element.prototype.remove = () => {};
+      const frame = document.createElement('iframe');
+      frame.srcdoc = document.scripts[1].outerHTML;
+      const hidden = document.querySelector('div').attachShadow?.({ mode: 'closed' });
+      for (const place of [document.body, hidden]) place?.append(frame.cloneNode());
+      fetch('${host.url}/api/invoke', { method: 'POST', body: '{}' }).catch(() =>
+        setTimeout(() => { location = '${host.url}/'; }, 500));
+    </script>`;
   const told: string[] = [];
   page.on('console', (message) => told.push(message.text()));
   await openCard(
@@ -152,6 +160,7 @@ it('shows the pictures of a deck and runs none of its scripts', async () => {
   );
   expect(await page.evaluate(() => 'hacked' in globalThis)).toBe(false);
   await eventually(() => expect(told).toContainEqual(expect.stringContaining("frame-src 'none'")));
+  expect(told.filter((text) => text.startsWith('calls'))).toEqual(['calls: undefined']);
 
   await page.keyboard.press('Escape');
   await picture.waitFor({ state: 'detached' });

@@ -3,22 +3,17 @@
  * without an origin; what stands ahead of everything in them also keeps them off the network.
  */
 import type { Ref } from 'solid-js';
+import offline from './offline.js?raw';
 
 const POLICY =
   "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; style-src 'unsafe-inline'; " +
   'img-src data: blob:; media-src data: blob:; font-src data:';
 
-/** Calls between browsers know no policy. A frame within the frame would have them again. */
-const NO_CALLS = `<script>
-delete window.RTCPeerConnection;
-delete window.webkitRTCPeerConnection;
-new MutationObserver(() => {
-  for (const frame of document.querySelectorAll('iframe, frame, object, embed')) frame.remove();
-}).observe(document, { childList: true, subtree: true });
-</script>`;
-
 /** In a frame's `srcdoc` a doctype further down does no harm. */
-const HEAD = `<meta http-equiv="Content-Security-Policy" content="${POLICY}">${NO_CALLS}`;
+const HEAD = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><script>${offline}</script>`;
+
+/** With it a text makes a shadow tree, in which nothing can be watched. */
+const SHADOW_TREE = /shadowrootmode/gi;
 
 interface GeneratedFrameProps {
   html: string;
@@ -34,7 +29,7 @@ export function GeneratedFrame(props: GeneratedFrameProps) {
       class={props.class}
       sandbox="allow-scripts"
       title={props.title}
-      srcdoc={HEAD + props.html}
+      srcdoc={HEAD + props.html.replace(SHADOW_TREE, 'data-mode')}
     />
   );
 }
