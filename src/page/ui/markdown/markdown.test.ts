@@ -67,7 +67,7 @@ describe('what reaches the page', () => {
 
 it('calls no foreign address for the words of a talk', () => {
   const text =
-    '![图](https://a.test/?q=1) <img srcset="https://a.test/2 2x"> ![](/images/b.png)\n\n<table background="//a.test/3"><tr><td background="//a.test/4">甲</table>';
+    '![图](https://a.test/?q=1) <img srcset="https://a.test/2 2x"> <input type="image" src="https://a.test/5"> ![](/images/b.png)\n\n<table background="//a.test/3"><tr><td background="//a.test/4">甲</table>';
   const element = document.createElement('div');
   element.innerHTML = renderMarkdown(text, { isTalk: true });
   expect(element.querySelector('a')?.outerHTML).toBe(

@@ -56,8 +56,9 @@ function newSanitizer(): DOMPurify {
   });
   sanitizer.addHook('afterSanitizeAttributes', (element) => {
     if (element.tagName === 'A') openOutside(element);
-    // The check boxes of task lists are pictures, not fields.
-    if (element.tagName === 'INPUT') element.setAttribute('disabled', '');
+    // The check boxes of task lists are pictures, not fields. No other field belongs into a text.
+    if (element.matches('input:not([type=checkbox])')) element.remove();
+    else if (element.tagName === 'INPUT') element.setAttribute('disabled', '');
   });
   return sanitizer;
 }
