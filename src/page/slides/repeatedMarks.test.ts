@@ -93,14 +93,12 @@ function nestedList(levels: number): string {
 
 const SHORT = 2_000;
 const TIMES_LONGER = 8;
-/** A quadratic reader takes 64 times as long. */
-const MAX_RATIO = 24;
+/** One long text against as many short ones: a quadratic reader takes eight times as long for it. */
+const MAX_RATIO = 4;
 /** In milliseconds. Nobody notices less, and it is too little to compare. */
 const SHORTEST_TIME = 10;
 /** For how long a suspect reader may show that only the computer was busy. */
 const LONGEST_TRIAL = 2_000;
-/** The shortest run of each text counts: others may have waited for something. */
-const FEWEST_RUNS = 3;
 
 it.each(Object.entries(READERS))(
   'reads repeated marks in a time that grows with their number: %s',
@@ -110,20 +108,26 @@ it.each(Object.entries(READERS))(
   },
 );
 
+/** The least time that each has taken counts. */
 function isQuadratic(read: (text: string) => unknown, text: (length: number) => string): boolean {
-  const short = text(SHORT);
-  const long = text(SHORT * TIMES_LONGER);
   let [shortTime, longTime] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  for (let spent = 0, runs = 0; spent < LONGEST_TRIAL || runs < FEWEST_RUNS; runs++) {
-    const time = processorTime(() => read(long));
-    longTime = Math.min(longTime, time);
+  for (let spent = 0, end = 0; spent < LONGEST_TRIAL; spent += longTime + shortTime) {
+    // Each text ends in another way, since some readers remember what they have read.
+    const fresh = (length: number) => `${text(length)}${end++}`;
+    const long = fresh(SHORT * TIMES_LONGER);
+    longTime = Math.min(
+      longTime,
+      processorTime(() => read(long)),
+    );
     if (longTime < SHORTEST_TIME) return false;
+    const shorts = Array.from({ length: TIMES_LONGER }, () => fresh(SHORT));
     shortTime = Math.min(
       shortTime,
-      processorTime(() => read(short)),
+      processorTime(() => {
+        for (const short of shorts) read(short);
+      }),
     );
     if (longTime < shortTime * MAX_RATIO) return false;
-    spent += time;
   }
   return true;
 }
