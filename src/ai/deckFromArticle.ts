@@ -7,19 +7,29 @@ import { readModelSlides } from './modelSlides.ts';
 import { buildDeckFromArticlePrompt } from './prompts/editor/messages.ts';
 import { DECK_FROM_ARTICLE_SCHEMA } from './prompts/editor/schemas.ts';
 
+/** By the ids that pages have given them. */
+const stops = new Map<string, AbortController>();
+
+export function stopDeckFromArticle(id: string): void {
+  stops.get(id)?.abort(new Error('Deck stopped'));
+}
+
 /** Lays an article out as narrated slides, for the deck editor; nothing is stored. */
 export async function composeDeckFromArticle(
+  id: string,
   nodeTitle: string,
   article: string,
   provider: AiProvider,
 ): Promise<readonly Slide[]> {
+  const stop = new AbortController();
+  stops.set(id, stop);
   const answer = await executeRaw(
     provider,
     buildDeckFromArticlePrompt(nodeTitle, article),
-    { model: provider.model_id, result_schema: DECK_FROM_ARTICLE_SCHEMA },
+    { model: provider.model_id, result_schema: DECK_FROM_ARTICLE_SCHEMA, signal: stop.signal },
     null,
     'deck_from_article',
-  );
+  ).finally(() => stops.delete(id));
   const slides = readModelSlides((answer as { slides?: unknown } | null)?.slides);
   if (!slides) {
     log.warn('[DeckComposer] 模型没有给出可用的分页结果');

@@ -15,6 +15,8 @@ export interface CallOptions {
   model_options?: { max_tokens: number; temperature: number };
   /** The reply must be one JSON object of this form. */
   result_schema?: JsonSchema;
+  /** Ends a call that is made for no task. */
+  signal?: AbortSignal;
 }
 
 /** An `error` says only that the reply doesn't fit the schema; a refused call or an outage throws. */

@@ -51,7 +51,8 @@ export async function executeRawWithLog(
     finishLog(logId, call, { ...outcome, duration_ms: Date.now() - startedAt });
   let completion: Completion;
   try {
-    completion = await withinTimeLimit(taskId, (signal) => driver(messages, options, signal));
+    const stopped = options.signal ?? (taskId === null ? undefined : stopSignals.get(taskId));
+    completion = await withinTimeLimit(stopped, (signal) => driver(messages, options, signal));
   } catch (error) {
     finish({ success: false, response: '', error_message: errorMessage(error) });
     throw error;
@@ -69,9 +70,9 @@ export async function executeRawWithLog(
   return { value, logId };
 }
 
-/** The request ends with its time, and with the task that it is made for: nobody pays for what he doesn't get. */
+/** The request ends with its time, and with what it is made for: nobody pays for what he doesn't get. */
 async function withinTimeLimit<T>(
-  taskId: number | null,
+  stopped: AbortSignal | undefined,
   work: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
   const limit = new AbortController();
@@ -80,7 +81,6 @@ async function withinTimeLimit<T>(
     () => limit.abort(new Error(`AI 等待超过 ${seconds} 秒未返回`)),
     AI_CALL_TIMEOUT_MS,
   );
-  const stopped = taskId === null ? undefined : stopSignals.get(taskId);
   try {
     return await work(stopped ? AbortSignal.any([limit.signal, stopped]) : limit.signal);
   } finally {

@@ -1,5 +1,6 @@
 /** The model providers that the user has set up, ready to be called. */
 import { openSecret } from '../base/secrets.ts';
+import { isBuiltinApiBase } from '../builtin/serviceAddress.ts';
 import { findDefaultProvider } from '../db/providers.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -10,6 +11,7 @@ import {
   type ProviderInput,
   type ProviderTestResult,
 } from '../shared/records/provider.ts';
+import { makeBuiltinDriver } from './builtinDriver.ts';
 import { type Connection, type Driver, makeDriver } from './driver.ts';
 import { openFormKey } from './providerSettings.ts';
 
@@ -24,7 +26,8 @@ export function getDriver({ provider_type, api_key, base_url, max_tokens }: Conn
     if (key === api_key && key !== '') {
       log.warn('[AIService] Failed to decrypt API key, using plain text');
     }
-    driver = makeDriver({ provider_type, api_key: key, base_url, max_tokens });
+    const make = isBuiltinApiBase(base_url) ? makeBuiltinDriver : makeDriver;
+    driver = make({ provider_type, api_key: key, base_url, max_tokens });
     drivers.set(cacheKey, driver);
   }
   return driver;

@@ -33,7 +33,8 @@ export async function ensureBuiltinLogin(): Promise<BuiltinAccount> {
   return isTokenFresh(account) ? account : loginBuiltin(account);
 }
 
-async function forceBuiltinRelogin(): Promise<BuiltinAccount> {
+/** The gateway has refused the present token. */
+export async function forceBuiltinRelogin(): Promise<BuiltinAccount> {
   if (hasBuiltinAccount()) updateBuiltinAccount({ token: '', token_expires_at: null });
   return ensureBuiltinLogin();
 }

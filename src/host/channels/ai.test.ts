@@ -38,6 +38,8 @@ test('an article becomes slides, without a task', async () => {
       { title: '海水是咸的' },
     ],
   );
+  engine.model.answer = () => aiHandlers['ai:stopDeckFromArticle']('1') ?? new Promise(() => {});
+  await expect(compose({ id: '1', article: '文章' })).rejects.toThrow('stopped');
   engine.model.answer = () => '{"slides": []}';
   await expect(compose({ article: '文章' })).rejects.toThrow('文章很长时建议分成几段分别生成');
   expect(getTasks()).toEqual([]);

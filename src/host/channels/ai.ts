@@ -1,4 +1,4 @@
-import { composeDeckFromArticle } from '../../ai/deckFromArticle.ts';
+import { composeDeckFromArticle, stopDeckFromArticle } from '../../ai/deckFromArticle.ts';
 import { getDefaultProvider, testProvider } from '../../ai/providers.ts';
 import { generateSlideAnimation } from '../../ai/slideAnimations.ts';
 import { createTask, deleteTask, startTask, stopTask } from '../../ai/tasks.ts';
@@ -27,11 +27,12 @@ export const aiHandlers: ChannelGroup<'ai'> = {
   'ai:testProvider': testProvider,
   'ai:getTaskLlmLogs': getLogsByTaskId,
   'ai:getLlmLog': getLogById,
-  'ai:deckFromArticle': async ({ nodeTitle = '', article = '' }) => {
+  'ai:deckFromArticle': async ({ id = '', nodeTitle = '', article = '' }) => {
     const text = article.trim();
     if (text === '') throw new Error('请先粘贴文章内容');
-    return composeDeckFromArticle(nodeTitle.trim(), text, getDefaultProvider());
+    return composeDeckFromArticle(id, nodeTitle.trim(), text, getDefaultProvider());
   },
+  'ai:stopDeckFromArticle': stopDeckFromArticle,
   'ai:generateSlideAnimation': async (slide) => {
     if (!isSlideRef(slide)) throw new Error('不知道该做哪一页的动画');
     return generateSlideAnimation(slide.nodeId, slide.slideIndex, getDefaultProvider());

@@ -5,7 +5,6 @@ import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverlay.tsx';
-import { requestSlideAnimation } from '../slides/animation/state.ts';
 import { openSourceDocument } from '../slides/sourceDocument.ts';
 import { useRecall } from '../talks/recall/recall.ts';
 import { useNarrowScreen } from '../ui/narrowScreen.ts';
@@ -13,6 +12,7 @@ import { onDemand } from '../ui/onDemand.tsx';
 import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask, startSourceMapTask } from './aiTasks.ts';
+import { createCardAnimations } from './cardAnimations.tsx';
 import { FirstCardHint } from './FirstCardHint.tsx';
 import { NodeContextMenu } from './NodeContextMenu.tsx';
 import { createNodeCards } from './nodeCards.tsx';
@@ -62,6 +62,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const edited = createMemo<MindmapNode | undefined>((last) =>
     editedId() === null ? undefined : (wholeNodeOf(editedId()) ?? last),
   );
+  const onlyCard = () => mindmapState.nodes.size === 1 && [...mindmapState.nodes.keys()][0];
   const edit = async (nodeId: string) => (await scope.decks.need([nodeId])) && setEditedId(nodeId);
   const [recapShown, setRecapShown] = createSignal(false);
   const [engine, setEngine] = createSignal<CanvasEngine>();
@@ -71,6 +72,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const coveredLeft = () => (scope.leftPanel() === null || isNarrow() ? 0 : leftInset());
   createEffect(() => engine()?.setCoveredSides(coveredLeft(), 0));
   const { showCards, showMastery, NodeCards } = createNodeCards(props.ws, engine);
+  const { animate, MissingAnimation } = createCardAnimations(scope.cv, engine);
 
   /** Every open map hears the event; the map's id picks the right one. */
   async function readDescription(event: Event): Promise<void> {
@@ -115,7 +117,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         onPlaySlides={(nodeId, page) => void scope.playback.playNode(nodeId, page)}
         onFlashcardBadge={showCards}
         onMasteryDotHover={showMastery}
-        onToggleAnimation={(nodeId, page) => void requestSlideAnimation(Number(nodeId), page)}
+        onToggleAnimation={animate}
         onRecall={recall.start}
         onOpenSource={openSourceDocument}
         onAskAboutSelection={(nodeId, text) => void askAboutSelection(scope, openPromptDialog, nodeId, text)}
@@ -124,12 +126,13 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         {(ready) => (
           <>
             <CanvasAnimationOverlay ws={scope} engine={ready()} />
-            <Show when={mindmapState.nodes.size === 1 && !scope.playback.active()}>
-              <FirstCardHint engine={ready()} />
+            <Show when={!scope.playback.active() && onlyCard()}>
+              {(nodeId) => <FirstCardHint engine={ready()} nodeId={nodeId()} />}
             </Show>
           </>
         )}
       </Show>
+      <MissingAnimation />
       <NodeCards />
       <Show when={scope.playback.active() && !(isNarrow() && scope.leftPanel())}>
         <PlaybackDock ws={scope} />

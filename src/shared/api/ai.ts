@@ -16,7 +16,9 @@ export interface AiChannels {
   'ai:testProvider': (provider: ProviderInput) => ProviderTestResult;
   'ai:getTaskLlmLogs': (taskId: number) => LlmLogRecord[];
   'ai:getLlmLog': (logId: number) => LlmLogRecord | null;
-  'ai:deckFromArticle': (request: { nodeTitle?: string; article?: string }) => readonly Slide[];
+  /** The page names the work, to stop it by that name. */
+  'ai:deckFromArticle': (request: { id?: string; nodeTitle?: string; article?: string }) => readonly Slide[];
+  'ai:stopDeckFromArticle': (id: string) => void;
   'ai:generateSlideAnimation': (slide: SlideRef) => SlideAnimationResult;
   'ai:getSlideAnimation': (slide: SlideRef) => SlideAnimationResult | null;
 }

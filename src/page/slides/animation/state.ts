@@ -58,10 +58,13 @@ export async function fetchSlideAnimation(nodeId: number, slideIndex: number): P
   }
 }
 
-/** Has an animation made for a slide, in place of the one that it may have. */
-export async function requestSlideAnimation(nodeId: number, slideIndex: number): Promise<void> {
+/** Has an animation made for a slide, in place of the one that it may have. Null while one is being made already. */
+export async function requestSlideAnimation(
+  nodeId: number,
+  slideIndex: number,
+): Promise<SlideAnimationResult | null> {
   const key = cardSlideKey(nodeId, slideIndex);
-  if (slideAnimationState(nodeId, slideIndex).pending) return;
+  if (slideAnimationState(nodeId, slideIndex).pending) return null;
   requestedSlideAnimations.add(key);
   patchSlideAnimationState(key, { pending: true });
   let result: SlideAnimationResult;
@@ -72,4 +75,5 @@ export async function requestSlideAnimation(nodeId: number, slideIndex: number):
     result = { ready: false, reason };
   }
   patchSlideAnimationState(key, { pending: false, result });
+  return result;
 }

@@ -1,5 +1,5 @@
 import Sparkles from 'lucide-solid/icons/sparkles';
-import { createSignal, Show } from 'solid-js';
+import { createSignal, onCleanup, Show } from 'solid-js';
 import { normalizeSlides, type Slide } from '../../../shared/deck.ts';
 import { keepDraft, readDraft } from '../../ui/draft.ts';
 import { cleanChannelError } from '../../ui/text.ts';
@@ -17,6 +17,9 @@ export function DeckFromArticle(props: DeckFromArticleProps) {
   const [article, setArticle] = createSignal(readDraft<string>(DRAFT) ?? '');
   const [generating, setGenerating] = createSignal(false);
   const [error, setError] = createSignal('');
+  const id = String(Date.now() + Math.random());
+  // Whoever closes the editor meanwhile wants no pages, nor to pay for them.
+  onCleanup(() => generating() && void desktopAPI.ai.stopDeckFromArticle(id).catch(() => {}));
 
   function toggle(): void {
     setOpen(!open());
@@ -27,7 +30,7 @@ export function DeckFromArticle(props: DeckFromArticleProps) {
     setGenerating(true);
     setError('');
     try {
-      const request = { nodeTitle: props.nodeTitle.trim(), article: article().trim() };
+      const request = { id, nodeTitle: props.nodeTitle.trim(), article: article().trim() };
       const slides = normalizeSlides(await desktopAPI.ai.deckFromArticle(request));
       if (!slides) throw new Error('这次没有拿到可用的分页内容，请重试一次；文章很长时建议分成几段分别生成');
       props.onSlides(slides);
