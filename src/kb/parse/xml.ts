@@ -36,16 +36,14 @@ interface XmlElement {
 /** Shows every element when it ends, so an inner one before the one around it. */
 export function readElements(bytes: Uint8Array, visit: (element: XmlElement) => void): void {
   const starts: number[] = [];
-  let text = '';
+  const texts: string[] = [];
   parseXml(bytes, {
-    onOpen: () => starts.push(text.length),
-    onText: (part) => {
-      text += part;
-    },
+    onOpen: () => starts.push(texts.length),
+    onText: (text) => texts.push(text),
     onClose: ({ name, attributes }) => {
       const start = starts.pop()!;
       const plainName = name.slice(name.indexOf(':') + 1);
-      visit({ name: plainName, attributes, depth: starts.length, text: () => text.slice(start) });
+      visit({ name: plainName, attributes, depth: starts.length, text: () => texts.slice(start).join('') });
     },
   });
 }
