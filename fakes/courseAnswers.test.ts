@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { soundLessons } from '../src/course/drafts.ts';
 import { lintLessonPlan } from '../src/course/plan/lint.ts';
 import { normalizeLessonPlan } from '../src/course/plan/normalize.ts';
-import { cutIntoSegments } from '../src/course/segments.ts';
+import { cutIntoSegments } from '../src/kb/segments/cutIntoSegments.ts';
 import { sampleAnswer } from './sampleAnswers.ts';
 
 test('the sample book becomes lessons with plans that nobody sends back', () => {

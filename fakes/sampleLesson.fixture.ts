@@ -2,9 +2,9 @@
 import { readFileSync } from 'node:fs';
 import type { Engine } from '../src/ai/engine.fixture.ts';
 import { addLesson } from '../src/course/course.fixture.ts';
-import { cutIntoSegments } from '../src/course/segments.ts';
 import { getOrCreateCourse } from '../src/db/course/courses.ts';
 import { insertSegments, listSegmentPlaces } from '../src/db/course/segments.ts';
+import { cutIntoSegments } from '../src/kb/segments/cutIntoSegments.ts';
 import { createSession } from '../src/lesson/sessions.ts';
 
 export function openSampleLesson(engine: Engine): { mindmapId: number; sessionId: number } {

@@ -7,12 +7,11 @@ import {
   type NewDocument,
 } from '../db/course/segments.ts';
 import { getDocument } from '../db/knowledge/documents.ts';
-import { parseDocument } from '../kb/parse/parseDocument.ts';
+import { readSegments } from '../kb/parse/parseDocument.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { Course } from '../shared/records/learning.ts';
 import { addMissingSegments } from './missingSegments.ts';
-import { cutIntoSegments } from './segments.ts';
 
 /** Why a document gave no text, by its id. It is tried again by the next division. */
 const problems = new Map<number, string>();
@@ -32,10 +31,10 @@ export async function importCourseTexts({ id, kb_id }: Course): Promise<void> {
 async function importDocument(courseId: number, document: NewDocument): Promise<string | null> {
   const { id, filename, filepath, file_type } = document;
   try {
-    const text = await parseDocument(filepath, file_type);
+    const chapters = await readSegments(filepath, file_type, filename);
     // Reading takes a while.
     if (!getDocument(id)) return null;
-    const segments = cutIntoSegments(text, file_type, filename).map(({ title, content }, chapter_index) => ({
+    const segments = chapters.map(({ title, content }, chapter_index) => ({
       chapter_index,
       title,
       source_text: content,

@@ -6,8 +6,7 @@ import { Worker } from 'node:worker_threads';
 import { userDataDir } from '../../base/paths.ts';
 import { log } from '../../shared/log.ts';
 import { createQueue } from '../../shared/queue.ts';
-import { documentTitle } from '../chunks/chunkDocument.ts';
-import type { ParsedDocument } from './document.ts';
+import type { DocumentChapter, ParsedDocument } from './document.ts';
 import type { Reading, ReadingJob, ThreadMessage } from './readingThread.ts';
 import readingThread from './readingThread.ts?thread';
 
@@ -22,12 +21,17 @@ const MEMORY_CHECK_MS = 200;
 const inTurn = createQueue();
 
 export function parseDocument(path: string, fileType: string): Promise<ParsedDocument> {
-  return runInThread({ path, fileType }) as Promise<ParsedDocument>;
+  return runInThread({ path, fileType, filename: '', wanted: 'text' }) as Promise<ParsedDocument>;
 }
 
 /** The same document, cut into passages there too. */
 export function readPassages(path: string, fileType: string, filename: string): Promise<Reading> {
-  return runInThread({ path, fileType, docTitle: documentTitle(filename) }) as Promise<Reading>;
+  return runInThread({ path, fileType, filename, wanted: 'passages' }) as Promise<Reading>;
+}
+
+/** The same document, cut into the segments of a course. */
+export function readSegments(path: string, fileType: string, filename: string): Promise<DocumentChapter[]> {
+  return runInThread({ path, fileType, filename, wanted: 'segments' }) as Promise<DocumentChapter[]>;
 }
 
 function runInThread(job: ReadingJob): Promise<unknown> {

@@ -2,15 +2,17 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { errorMessage } from '../../shared/errorMessage.ts';
 import { type LogLevel, setLogSink } from '../../shared/log.ts';
-import { type ChunkRecord, chunkDocument } from '../chunks/chunkDocument.ts';
+import { type ChunkRecord, chunkDocument, documentTitle } from '../chunks/chunkDocument.ts';
+import { cutIntoSegments } from '../segments/cutIntoSegments.ts';
 import { readDocument } from './readDocument.ts';
 
 export interface ReadingJob {
   path: string;
   /** The lower-case extension without its point. */
   fileType: string;
-  /** Present when the passages are wanted in place of the text. */
-  docTitle?: string;
+  /** As its owner knows it. */
+  filename: string;
+  wanted: 'text' | 'passages' | 'segments';
 }
 
 /** What a knowledge base keeps of a document. */
@@ -28,11 +30,14 @@ export type ThreadMessage =
 
 const send = (message: ThreadMessage) => parentPort!.postMessage(message);
 
-async function run({ path, fileType, docTitle }: ReadingJob): Promise<void> {
+async function run({ path, fileType, filename, wanted }: ReadingJob): Promise<void> {
   const document = await readDocument(path, fileType, () => send({ page: true }));
-  if (docTitle === undefined) return send({ result: document });
-  const passages = chunkDocument({ ...document, fileType, docTitle });
-  send({ result: { passages, notice: document.notice ?? '' } satisfies Reading });
+  if (wanted === 'text') send({ result: document });
+  else if (wanted === 'segments') send({ result: cutIntoSegments(document, fileType, filename) });
+  else {
+    const passages = chunkDocument({ ...document, fileType, docTitle: documentTitle(filename) });
+    send({ result: { passages, notice: document.notice ?? '' } satisfies Reading });
+  }
 }
 
 setLogSink((level, message, details) => send({ log: { level, message, details } }));

@@ -1,9 +1,10 @@
 /** What stands in a book beside its chapters: some of it is no text, the rest is too slight for a lesson of its own. */
-import { isList, readTitle, shareOfSentences } from '../kb/chunks/contents.ts';
-import { isChapterHeading } from '../kb/chunks/sections.ts';
-import { estimateTokens } from '../kb/chunks/tokens.ts';
-import { type DocumentChapter, isPlaceTitle } from '../kb/parse/document.ts';
-import { log } from '../shared/log.ts';
+
+import { log } from '../../shared/log.ts';
+import { isList, readTitle, shareOfSentences } from '../chunks/contents.ts';
+import { isChapterHeading } from '../chunks/sections.ts';
+import { estimateTokens } from '../chunks/tokens.ts';
+import { type DocumentChapter, isPlaceTitle } from '../parse/document.ts';
 
 const oneOf = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?:（\\d+）)?$`, 'i');
 const LIST = oneOf('(?:tableof)?contents|(?:list|index)of.+|(?:general)?index|.{0,6}(?:目录|索引)');

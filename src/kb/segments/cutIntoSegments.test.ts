@@ -1,10 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
-import { useTemporaryFolder } from '../kb/library.fixture.ts';
-import { docxOf, epubOf, type PrintedLine, pdfOf, wordParagraph } from '../kb/parse/documents.fixture.ts';
-import { readDocument } from '../kb/parse/readDocument.ts';
-import { cutIntoSegments } from './segments.ts';
+import { useTemporaryFolder } from '../library.fixture.ts';
+import { docxOf, epubOf, type PrintedLine, pdfOf, wordParagraph } from '../parse/documents.fixture.ts';
+import { readDocument } from '../parse/readDocument.ts';
+import { cutIntoSegments } from './cutIntoSegments.ts';
 
 const folder = useTemporaryFolder();
 

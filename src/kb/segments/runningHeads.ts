@@ -1,6 +1,6 @@
-import { readTitle } from '../kb/chunks/contents.ts';
-import { isChapterHeading } from '../kb/chunks/sections.ts';
-import type { DocumentChapter } from '../kb/parse/document.ts';
+import { readTitle } from '../chunks/contents.ts';
+import { isChapterHeading } from '../chunks/sections.ts';
+import type { DocumentChapter } from '../parse/document.ts';
 
 /**
  * A printed book repeats the titles of the chapter and the section at the head of its pages, often with the page's number.

@@ -1,9 +1,9 @@
 /** Cuts a document into the segments of a course: its chapters, as their author has set them. */
-import { documentTitle } from '../kb/chunks/chunkDocument.ts';
-import { isSubsection, isTitle, readTitle } from '../kb/chunks/contents.ts';
-import { isChapterHeading, splitByChapterHeadings, splitParagraphs } from '../kb/chunks/sections.ts';
-import { chapterLevel } from '../kb/parse/chapterTitles.ts';
-import { type DocumentChapter, isPlaceTitle, type ParsedDocument } from '../kb/parse/document.ts';
+import { documentTitle } from '../chunks/chunkDocument.ts';
+import { isSubsection, isTitle, readTitle } from '../chunks/contents.ts';
+import { isChapterHeading, splitByChapterHeadings, splitParagraphs } from '../chunks/sections.ts';
+import { chapterLevel } from '../parse/chapterTitles.ts';
+import { type DocumentChapter, isPlaceTitle, type ParsedDocument } from '../parse/document.ts';
 import { joinSlightChapters, lengthOf, SHORTEST_LESSON, withTitle } from './frontMatter.ts';
 import { joinRunningHeads } from './runningHeads.ts';
 
