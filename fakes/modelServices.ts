@@ -35,8 +35,8 @@ export interface ModelService {
   isAnthropic?: boolean;
 }
 
-const refusal = (message: string, more: object = {}): Reply => ({
-  status: 400,
+const refusal = (message: string, more: object = {}, status = 400): Reply => ({
+  status,
   body: { error: { message, type: 'invalid_request_error', param: null, code: null, ...more } },
 });
 
@@ -266,6 +266,19 @@ export const SERVICES: Record<string, ModelService> = {
     ],
     // chatboxai/chatbox#2093
     usualLimit: 512,
+  },
+  // At OpenRouter, which counts the longest answer that is allowed before a word of it is written
+  'anthropic/claude-sonnet-4.5': {
+    rules: [
+      // can1357/oh-my-pi#9569
+      longerThan(30_104, (sent) =>
+        refusal(
+          `This request requires more credits, or fewer max_tokens. You requested up to ${sent} tokens, but can only afford 30104.`,
+          { code: 402 },
+          402,
+        ),
+      ),
+    ],
   },
   'doubao-1-5-pro-32k': {
     rules: [

@@ -41,7 +41,7 @@ export const REFUSALS: Record<string, Reply> = {
   // can1357/oh-my-pi#9569
   'openrouter-little-money': refusal(
     402,
-    'This request requires more credits, or fewer max_tokens. You requested up to 40960 tokens, but can only afford 30104.',
+    'This request requires more credits, or fewer max_tokens. You requested up to 40960 tokens, but can only afford 2104.',
   ),
   // zeeyado/koassistant.koplugin#106
   'groq-free': refusal(

@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { ChatBody } from '../../fakes/modelServices.ts';
-import { REFUSALS } from '../../fakes/refusals.ts';
 import { type Engine, startEngine } from './engine.fixture.ts';
 import { openAiForm } from './openAiForm.ts';
 import { getDriver } from './providers.ts';
@@ -38,9 +36,7 @@ test('knows the limit of OpenAI’s own service by its other name', async () => 
 });
 
 test('asks for as much as a small balance is enough for', async () => {
-  engine.model.intercept = ({ body }) =>
-    (body as ChatBody).max_tokens! > 30_104 ? REFUSALS['openrouter-little-money'] : undefined;
-  await ask('ok');
+  await ask('anthropic/claude-sonnet-4.5');
   expect(sent('max_tokens')).toEqual([40_960, 30_104]);
 });
 
