@@ -6,7 +6,7 @@ import { broadcast } from '../base/events.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { getStoredNode } from '../db/maps/mindmaps.ts';
 import { keepModelStep } from '../db/maps/modelSteps.ts';
-import { failureMessage } from '../db/storageFailure.ts';
+import { failureMessage, noteEnd } from '../db/storageFailure.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from '../db/tasks.ts';
 import { nowUnixSeconds } from '../db/time.ts';
@@ -46,7 +46,6 @@ export function createTask(input: TaskInput): Task {
 export async function startTask(id: number, provider: AiProvider): Promise<void> {
   const task = getTaskById(id);
   if (!task) throw new Error(`Task ${id} not found`);
-  updateTask(id, { status: 'running', progress: 0 });
   const controller = new AbortController();
   abortControllers.set(id, controller);
   const node = task.node_id === null ? null : getStoredNode(task.node_id);
@@ -67,9 +66,12 @@ export async function runTracked<T>(
   work: (taskId: number) => Promise<T>,
   { mindmapId = null, signal }: TrackedOptions = {},
 ): Promise<T> {
-  const { id } = createTask({ task_type: taskType, prompt: title, mindmap_id: mindmapId });
-  updateTask(id, { status: 'running', progress: 1 });
-  broadcast('task:progress', { id, progress: 1 });
+  const id = storeTogether(() => {
+    const task = createTask({ task_type: taskType, prompt: title, mindmap_id: mindmapId });
+    updateTask(task.id, { status: 'running', progress: 1 });
+    broadcast('task:progress', { id: task.id, progress: 1 });
+    return task.id;
+  });
   return runToEnd(id, signal, () => work(id));
 }
 
@@ -123,14 +125,9 @@ async function runToEnd<T>(
     const status = signal?.aborted ? 'stopped' : 'failed';
     const message = failureMessage(error);
     log[status === 'stopped' ? 'info' : 'error'](`[TaskManager] Task ${id} ${status}: ${message}`);
-    try {
-      updateTask(id, { status, error_message: message });
-      // An answer without a place on the map is kept all the same: it was paid for.
-      if (result !== undefined) updateTask(id, stored(result));
-    } catch (unkept) {
-      log.error(`[TaskManager] Task ${id} could not be written down:`, unkept);
-    }
-    // Also when a full disk takes no note of it: pages would show the task as running for good.
+    noteEnd(() => updateTask(id, { status, error_message: message }));
+    // An answer without a place on the map is kept all the same: it was paid for.
+    if (result !== undefined) noteEnd(() => updateTask(id, stored(result)));
     broadcast('task:error', { id, error: message });
     throw error;
   } finally {
@@ -150,6 +147,7 @@ async function runEditorTask(
   const input = JSON.parse(task.input_params) as Partial<TaskRequest>;
   const typed = input.prompt ?? '';
   const withAncestors = taskType === 'enrich' || taskType === 'correct';
+  updateTask(task.id, { status: 'running' });
   broadcast('task:progress', { id: task.id, progress: 10 });
   const answer = await callEditorModel(
     taskType,

@@ -13,6 +13,7 @@ import {
 } from '../db/cards/questions.ts';
 import { getReviewCard } from '../db/cards/reviewCards.ts';
 import { getMindmap, getNode, listOutline } from '../db/maps/mindmaps.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import { buildDisclosure } from '../maps/disclosure.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
@@ -20,7 +21,6 @@ import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../maps/no
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { renderDisclosedMap } from '../maps/outline.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
 import { asText } from '../shared/looseValues.ts';
 import type { NodeChange, NodeTexts } from '../shared/records/learning.ts';
 import type { MindmapNode, OutlineNode } from '../shared/records/mindmap.ts';
@@ -67,7 +67,7 @@ export async function syncMindmap(roundId: number): Promise<ReviewSync> {
       results.push(
         await fileIntoMap(id, own).catch((error) => {
           failures.push(error);
-          return { ...untouched(id), failure: errorMessage(error) };
+          return { ...untouched(id), failure: failureMessage(error) };
         }),
       );
     }

@@ -4,8 +4,8 @@ import { reportProgress, runTracked } from '../ai/tasks.ts';
 import { broadcast } from '../base/events.ts';
 import { listNodesWithoutCards, type NodeSummary } from '../db/cards/coverage.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import { deckToPlainText } from '../shared/deckText.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { MapFillStatus } from '../shared/records/flashcard.ts';
 import { addGapCards } from './coverage.ts';
@@ -38,7 +38,7 @@ export function startMapFill(mindmapId: number, collectsCards = false): void {
   runTracked('learning', '闪卡 · 整图生成', (taskId) => fillMindmap(run, nodes, taskId))
     .catch((error) => {
       log.error('[IPC] coverage:fillMindmap background execution failed:', error);
-      problems.set(mindmapId, errorMessage(error));
+      problems.set(mindmapId, failureMessage(error));
     })
     .finally(() => {
       mapRuns.delete(mindmapId);
@@ -56,7 +56,7 @@ async function fillMindmap(run: MapRun, nodes: readonly NodeSummary[], taskId: n
       run.cards += cards.length;
     } catch (error) {
       failures.push(error);
-      log.warn(`[CoverageService] 节点 ${id}「${title}」补卡失败，跳过它继续：${errorMessage(error)}`);
+      log.warn(`[CoverageService] 节点 ${id}「${title}」补卡失败，跳过它继续：${failureMessage(error)}`);
     }
     run.done++;
     reportProgress(taskId, Math.round((run.done / run.total) * 100));
@@ -64,7 +64,7 @@ async function fillMindmap(run: MapRun, nodes: readonly NodeSummary[], taskId: n
   // As with a wrong key: a map without new cards is something else.
   if (run.done > 0 && failures.length === run.done) throw failures.at(-1);
   if (failures.length > 0) {
-    const problem = `有 ${failures.length} 个节点没出成闪卡：${errorMessage(failures.at(-1))}`;
+    const problem = `有 ${failures.length} 个节点没出成闪卡：${failureMessage(failures.at(-1))}`;
     problems.set(run.mindmapId, problem);
   }
   return { nodes: run.done, cards: run.cards, aborted: run.aborted };

@@ -7,8 +7,8 @@ import {
   type NewDocument,
 } from '../db/course/segments.ts';
 import { getDocument } from '../db/knowledge/documents.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import { readSegments } from '../kb/parse/parseDocument.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { Course } from '../shared/records/learning.ts';
 import { addMissingSegments } from './missingSegments.ts';
@@ -44,7 +44,7 @@ async function importDocument(courseId: number, document: NewDocument): Promise<
     insertSegments(courseId, id, addMissingSegments(listSegmentsOfDocument(courseId, id), segments));
     return null;
   } catch (error) {
-    log.error(`[LearningService] importSegments failed for doc ${id} "${filename}":`, errorMessage(error));
-    return `「${filename}」没读出来：${errorMessage(error)}`;
+    log.error(`[LearningService] importSegments failed for doc ${id} "${filename}":`, failureMessage(error));
+    return `「${filename}」没读出来：${failureMessage(error)}`;
   }
 }

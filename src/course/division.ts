@@ -4,7 +4,7 @@ import { broadcast } from '../base/events.ts';
 import { getCourseByKb, getOrCreateCourse } from '../db/course/courses.ts';
 import { listLessonHeads } from '../db/course/lessons.ts';
 import { listNewDocuments, listSegmentPlaces } from '../db/course/segments.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import { log } from '../shared/log.ts';
 import type { Course, ScheduleProgress } from '../shared/records/learning.ts';
 import { importCourseTexts, importProblems } from './courseTexts.ts';
@@ -29,7 +29,7 @@ export function startCourseDivision(kbId: number): ScheduleProgress {
   divideCourse(course)
     .catch((error) => {
       log.error(`[IPC] course ${course.id} 划课没走完:`, error);
-      failures.set(course.id, errorMessage(error));
+      failures.set(course.id, failureMessage(error));
     })
     .finally(() => {
       coursesBeingDivided.delete(course.id);

@@ -7,7 +7,7 @@ import { lessonPlan } from '../ai/prompts/learning/lessonPreparation.ts';
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { joinWork } from '../base/joinWork.ts';
 import { getLesson, saveLessonPlan, setLessonPlanStatus } from '../db/course/lessons.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
+import { failureMessage } from '../db/storageFailure.ts';
 import { log } from '../shared/log.ts';
 import type { Lesson, LessonPlan } from '../shared/records/learning.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
@@ -56,7 +56,7 @@ async function makePlan(lesson: Lesson): Promise<void> {
     log.info(`[LessonPreparer] lesson ${id} 备课完成：${plan.steps.length} 步${rest}`);
   } catch (error) {
     log.error(`[LessonPreparer] lesson ${id} 备课异常，上课将退回临场讲解:`, error);
-    setLessonPlanStatus(id, 'failed', errorMessage(error));
+    setLessonPlanStatus(id, 'failed', failureMessage(error));
   }
 }
 

@@ -8,7 +8,7 @@ import type {
 } from '../shared/records/casual.ts';
 import type { FiledWords } from '../shared/records/mapChange.ts';
 import { getDatabase } from './index.ts';
-import { parseList } from './storedJson.ts';
+import { parseList, parseOptional } from './storedJson.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 type Stored<Session> = Omit<Session, 'created_at' | 'updated_at'> & {
@@ -128,8 +128,8 @@ function toSession({ messages, unanswered, filed, ...row }: SessionRow): CasualS
   return {
     ...withIsoTimes(row),
     messages: parseList(messages!) as CasualMessage[],
-    unanswered: JSON.parse(unanswered ?? 'null'),
-    filed: JSON.parse(filed ?? 'null'),
+    unanswered: parseOptional(unanswered),
+    filed: parseOptional(filed),
   };
 }
 

@@ -7,6 +7,9 @@ import { tableExists } from './migrations/catalogue.ts';
 import { runMigrations } from './migrations/migrations.ts';
 import { SCHEMA_SQL } from './schema/schema.ts';
 
+/** Whoever must wait longer for another program does so beside other work. */
+export const BRIEF_WAIT = 'busy_timeout = 50';
+
 let folder: string | null = null;
 let connection: Database.Database | null = null;
 let ftsAvailable = false;
@@ -32,6 +35,11 @@ export function getDatabase(): Database.Database {
   return connection ?? open();
 }
 
+/** All rows that were written since it was opened. */
+export function countWrites(): number {
+  return (connection?.prepare('SELECT total_changes()').pluck().get() as number | undefined) ?? 0;
+}
+
 export function databaseFile(): string {
   if (folder === null) throw new Error('The database folder is not known yet');
   return join(folder, 'quorvantile.db');
@@ -54,8 +62,7 @@ function open(): Database.Database {
   } finally {
     // What the page was told is saved must still be there after a power cut. The steps above would only be done again.
     database.pragma('synchronous = FULL');
-    // Whoever must wait longer for another program does so beside other work.
-    database.pragma('busy_timeout = 50');
+    database.pragma(BRIEF_WAIT);
   }
   log.info('[DB] Schema initialized, WAL mode enabled');
   return database;

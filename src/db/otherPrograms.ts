@@ -4,7 +4,7 @@
  */
 import { setTimeout as pause } from 'node:timers/promises';
 import Database from 'better-sqlite3';
-import { getDatabase } from './index.ts';
+import { BRIEF_WAIT, getDatabase } from './index.ts';
 
 const LOOK_AGAIN_MS = 100;
 const PATIENCE_MS = 15_000;
@@ -13,18 +13,33 @@ export function isHeldByOthers(error: unknown): boolean {
   return error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY');
 }
 
+/** The next one, for all who wait. */
+let look: Promise<boolean> | null = null;
+
 /** Returns when writing is possible, or not in sight. */
 export async function untilFree(): Promise<void> {
   const end = Date.now() + PATIENCE_MS;
-  while (!canWrite() && Date.now() < end) await pause(LOOK_AGAIN_MS);
+  let isFree = canWrite();
+  while (!isFree && Date.now() < end) {
+    look ??= pause(LOOK_AGAIN_MS).then(() => {
+      look = null;
+      return canWrite();
+    });
+    isFree = await look;
+  }
 }
 
+/** While it is false, no statement waits by itself any more. */
 function canWrite(): boolean {
+  const database = getDatabase();
   try {
-    getDatabase().exec('BEGIN IMMEDIATE; ROLLBACK');
+    database.exec('BEGIN IMMEDIATE; ROLLBACK');
+    database.pragma(BRIEF_WAIT);
     return true;
   } catch (error) {
     // Any other failure is told by the write itself.
-    return !isHeldByOthers(error);
+    if (!isHeldByOthers(error)) return true;
+    database.pragma('busy_timeout = 0');
+    return false;
   }
 }

@@ -7,6 +7,7 @@ import type {
   UnansweredTurn,
 } from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
+import { parseList, parseOptional } from './storedJson.ts';
 import { storeTogether } from './storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
@@ -26,6 +27,9 @@ type NewSession = Pick<
 
 const SESSIONS = `SELECT id, course_id, status, current_lesson_id, current_segment_id, current_step_index,
   mindmap_id, agent_id, messages, unanswered, created_at, completed_at FROM learning_sessions`;
+
+/** Of the turn that waits for an answer. */
+const TURN_ID = "CASE WHEN json_valid(unanswered) THEN json_extract(unanswered, '$.id') END";
 
 export function insertSession(session: NewSession): LearningSession {
   const { lastInsertRowid } = getDatabase()
@@ -110,7 +114,7 @@ export function changeMessages(
   getDatabase()
     .prepare(
       `UPDATE learning_sessions
-       SET messages = ?, unanswered = CASE WHEN json_extract(unanswered, '$.id') = ? THEN NULL ELSE unanswered END
+       SET messages = ?, unanswered = CASE WHEN ${TURN_ID} = ? THEN NULL ELSE unanswered END
        WHERE id = ?`,
     )
     .run(JSON.stringify(messages), answered, sessionId);
@@ -136,7 +140,7 @@ export function endTurn(sessionId: number, turnId: string, failure: string | nul
     .prepare(
       `UPDATE learning_sessions
        SET unanswered = CASE WHEN @failure IS NULL THEN NULL ELSE json_set(unanswered, '$.failure', @failure) END
-       WHERE id = @sessionId AND json_extract(unanswered, '$.id') = @turnId`,
+       WHERE id = @sessionId AND ${TURN_ID} = @turnId`,
     )
     .run({ sessionId, turnId, failure });
   if (changes > 0) tellPages(sessionId);
@@ -199,8 +203,8 @@ const tellPages = (session_id: number) => broadcast('learning:session-changed', 
 function toSession({ messages, unanswered, ...session }: SessionRow): LearningSession {
   return {
     ...withIsoTimes(session),
-    messages: JSON.parse(messages),
-    unanswered: unanswered ? JSON.parse(unanswered) : null,
+    messages: parseList(messages) as SessionMessage[],
+    unanswered: parseOptional(unanswered),
   };
 }
 

@@ -1,10 +1,13 @@
 import { writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { expect, it } from 'vitest';
+import Database from 'better-sqlite3';
+import { expect, it, vi } from 'vitest';
 import { closeDatabase, getDatabase } from './index.ts';
-import { createMindmap, listMindmaps } from './maps/mindmaps.ts';
-import { explainStorageFailure } from './storageFailure.ts';
+import { createMindmap, listMindmaps, updateMindmap } from './maps/mindmaps.ts';
+import { appendMessages, insertSession, listSessions } from './sessions.ts';
+import { explainStorageFailure, noteEnd } from './storageFailure.ts';
 import { useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
+import { failUnanswered } from './unanswered.ts';
 
 const databaseFile = useTemporaryDatabase();
 
@@ -15,6 +18,37 @@ it('lists every map though one has an impossible date', () => {
     getDatabase().prepare('UPDATE mindmaps SET updated_at = ? WHERE id = ?').run(date, id);
     expect(listMindmaps().map((map) => map.title)).toContain('好的');
   }
+});
+
+it('lists every class though one is damaged, and lets that one go on', () => {
+  const session = {
+    course_id: 1,
+    current_lesson_id: 1,
+    current_segment_id: 1,
+    mindmap_id: 1,
+    agent_id: null,
+  };
+  const [{ id }] = [insertSession(session), insertSession(session)];
+  getDatabase()
+    .prepare(`UPDATE learning_sessions SET messages = '[{', unanswered = '{"id' WHERE id = ?`)
+    .run(id);
+  expect(listSessions(1)).toHaveLength(2);
+  failUnanswered('应用中断');
+  expect(appendMessages(id, [{ role: 'user', content: '继续' }])).toHaveLength(1);
+});
+
+it('writes down how work has ended once another program lets go of the database', () => {
+  const { id } = createMindmap({ title: '在做' });
+  vi.useFakeTimers();
+  const other = new Database(databaseFile());
+  other.exec('BEGIN IMMEDIATE');
+  noteEnd(() => updateMindmap({ id, title: '没做成' }));
+  expect(listMindmaps()[0]!.title).toBe('在做');
+  other.exec('COMMIT');
+  other.close();
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(listMindmaps()[0]!.title).toBe('没做成');
 });
 
 it('tells where the data lies when the file cannot be read', () => {

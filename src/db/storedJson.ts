@@ -11,8 +11,13 @@ export function parseTextList(json: string): string[] {
 }
 
 export function parseRecord(json: string): Record<string, unknown> {
-  const value = parse(json);
-  return isRecord(value) ? value : {};
+  return parseOptional(json) ?? {};
+}
+
+/** Of a column that may hold no record. */
+export function parseOptional<Value extends object>(json: string | null): Value | null {
+  const value = parse(json ?? '');
+  return isRecord(value) ? (value as Value) : null;
 }
 
 function parse(json: string): unknown {

@@ -6,7 +6,7 @@ export function failUnanswered(failure: string): void {
     getDatabase()
       .prepare(
         `UPDATE ${table} SET unanswered = json_set(unanswered, '$.failure', ?)
-         WHERE unanswered IS NOT NULL AND json_extract(unanswered, '$.failure') IS NULL`,
+         WHERE CASE WHEN json_valid(unanswered) THEN json_extract(unanswered, '$.failure') IS NULL END`,
       )
       .run(failure);
   }

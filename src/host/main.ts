@@ -145,9 +145,9 @@ function cleanUpOldRecords(): void {
 function printAddresses(): void {
   const { port, urls } = getWebAccessInfo();
   const address = `http://localhost:${port}`;
-  leaveAddress(address);
   console.log(`Quorvantile is running: ${address}`);
   if (urls.length > 0) console.log(`On phones and other computers of the network: ${urls.join('  ')}`);
+  leaveAddress(address);
 }
 
 function printRefusedPort(port: number): void {

@@ -1,6 +1,7 @@
 import { joinWork } from '../base/joinWork.ts';
 import { refreshKbCounts } from '../db/knowledge/bases.ts';
 import {
+  failDocument,
   getDocument,
   getDocumentPath,
   setChunkCount,
@@ -8,7 +9,7 @@ import {
   setDocumentStatus,
 } from '../db/knowledge/documents.ts';
 import { replacePassages } from '../db/knowledge/passages.ts';
-import { errorMessage } from '../shared/errorMessage.ts';
+import { failureMessage, noteEnd } from '../db/storageFailure.ts';
 import { log } from '../shared/log.ts';
 import { CHUNK_INDEX_VERSION } from './chunks/chunkDocument.ts';
 import { readPassages } from './parse/parseDocument.ts';
@@ -43,10 +44,10 @@ async function read(docId: number): Promise<void> {
     if (!isStored) throw new Error('这份文档已经删除');
     log.info(`[KB] 原文已入本库 doc ${docId}: ${passages.length} 块`);
   } catch (error) {
-    setDocumentStatus(docId, 'error', errorMessage(error));
+    noteEnd(() => failDocument(docId, failureMessage(error)));
     throw error;
   } finally {
-    refreshKbCounts(kb_id);
     invalidateVectorCache(docId);
+    noteEnd(() => refreshKbCounts(kb_id));
   }
 }

@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import { refreshKbCounts } from '../db/knowledge/bases.ts';
-import { getDocument, setDocumentStatus } from '../db/knowledge/documents.ts';
+import { failDocument, getDocument, setDocumentStatus } from '../db/knowledge/documents.ts';
 import { listPassages, storeVectors } from '../db/knowledge/passages.ts';
+import { failureMessage, noteEnd } from '../db/storageFailure.ts';
 import { type EmbeddingConfig, getEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -55,8 +56,8 @@ async function runPhase(
   const document = getDocument(docId);
   if (!document) return;
   if (!config) return setDocumentStatus(docId, 'error', NO_EMBEDDING_SERVICE);
-  setDocumentStatus(docId, 'indexing');
   try {
+    setDocumentStatus(docId, 'indexing');
     const passages = listPassages(docId);
     if (passages.length === 0) throw new Error('这一份文档还没有可读的原文');
     const vectors = await embed(passages.map(embeddingText), config, { patient: true });
@@ -67,8 +68,8 @@ async function runPhase(
   } catch (error) {
     if (!isLatest()) return;
     log.error(`[KB] 向量没建成 doc ${docId}:`, errorMessage(error));
-    setDocumentStatus(docId, 'error', errorMessage(error));
+    noteEnd(() => failDocument(docId, failureMessage(error)));
   }
-  refreshKbCounts(document.kb_id, config.model);
   invalidateVectorCache(docId);
+  noteEnd(() => refreshKbCounts(document.kb_id, config.model));
 }

@@ -1,5 +1,5 @@
 import { beginTurn, endTurn } from '../db/sessions.ts';
-import { failureMessage } from '../db/storageFailure.ts';
+import { failureMessage, noteEnd } from '../db/storageFailure.ts';
 import type { LearnerPaper, LearnerTurn } from '../shared/api/learning.ts';
 import type { TurnResult } from '../shared/records/learning.ts';
 
@@ -25,7 +25,7 @@ export async function keepUntilAnswered(
     endTurn(session_id, turn_id, result.reply ? null : '');
     return result;
   } catch (error) {
-    endTurn(session_id, turn_id, failureMessage(error));
+    noteEnd(() => endTurn(session_id, turn_id, failureMessage(error)));
     throw error;
   }
 }

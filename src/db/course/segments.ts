@@ -1,6 +1,7 @@
 /** The pieces of source text from which a course is made. They stay when their document is deleted. */
 import type { Lesson, Segment } from '../../shared/records/learning.ts';
 import { getDatabase } from '../index.ts';
+import { parseTextList } from '../storedJson.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 
@@ -91,8 +92,8 @@ export function insertSegments(
 function toSegment(row: SegmentRow): Segment {
   return {
     ...row,
-    derivation_steps: JSON.parse(row.derivation_steps),
-    new_concepts: JSON.parse(row.new_concepts),
+    derivation_steps: parseTextList(row.derivation_steps),
+    new_concepts: parseTextList(row.new_concepts),
     created_at: unixSecondsToIso(row.created_at),
     updated_at: unixSecondsToIso(row.updated_at),
   };

@@ -64,6 +64,13 @@ export function setDocumentStatus(id: number, status: KbDocument['status'], erro
     .run(status, errorMessage, id);
 }
 
+/** For work that has ended by now: whoever has tried again since may have had more luck. */
+export function failDocument(id: number, errorMessage: string): void {
+  getDatabase()
+    .prepare("UPDATE documents SET status = 'error', error_message = ? WHERE id = ? AND status = 'indexing'")
+    .run(errorMessage, id);
+}
+
 export function setChunkCount(id: number, count: number): void {
   getDatabase().prepare('UPDATE documents SET chunk_count = ? WHERE id = ?').run(count, id);
 }

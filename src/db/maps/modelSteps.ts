@@ -1,6 +1,7 @@
 /** What models have done to each map lately, so that also a page that was closed then can take it back. */
 import { isUnchanged, type MapChange } from '../../shared/records/mapChange.ts';
 import { getDatabase } from '../index.ts';
+import { parseOptional } from '../storedJson.ts';
 
 const STEPS_KEPT = 20;
 
@@ -39,7 +40,7 @@ export function listModelSteps(mindmapId: number, since: number | null = null): 
     .prepare('SELECT change FROM model_steps WHERE mindmap_id = ? AND version > ? ORDER BY version')
     .pluck()
     .all(mindmapId, since ?? beforeLatest(mindmapId)) as string[];
-  return changes.map((change) => JSON.parse(change));
+  return changes.flatMap((change) => parseOptional<MapChange>(change) ?? []);
 }
 
 function beforeLatest(mindmapId: number): number {

@@ -73,7 +73,7 @@ export function handInExam(id: number, answers: readonly Pick<ExamAnswer, 'ordin
 
 export function failExam(id: number, error: string): void {
   getDatabase()
-    .prepare(`UPDATE exams SET status = 'failed', error = ? WHERE id = ?`)
+    .prepare(`UPDATE exams SET status = 'failed', error = ? WHERE id = ? AND status = 'grading'`)
     .run(error.slice(0, ERROR_MAX_CHARS), id);
 }
 

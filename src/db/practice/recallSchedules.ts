@@ -4,6 +4,7 @@ import type { MapChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { NodeRecallStatus, RecallDueItem, RecallSettlement } from '../../shared/records/recall.ts';
 import { getDatabase } from '../index.ts';
 import { mapStep, type Written } from '../maps/rows.ts';
+import { parseOptional } from '../storedJson.ts';
 import { nowUnixSeconds } from '../time.ts';
 
 const NEVER_RECALLED: Schedule = {
@@ -77,9 +78,10 @@ export function takeBackRecallScores(mindmapId: number, sessionId: number): MapC
       .all(mindmapId, sessionId) as { node_id: number; before: string | null }[];
     return {
       nodes: scores.flatMap(({ node_id, before }) => {
+        const known = parseOptional<NodeBefore>(before);
         // Scores of earlier versions don't know it.
-        if (before === null) return [];
-        const { score, schedule }: NodeBefore = JSON.parse(before);
+        if (!known) return [];
+        const { score, schedule } = known;
         // Every grade is one repetition more.
         const graded = getRecallSchedule(node_id).repetitions - (schedule?.repetitions ?? 0);
         if (graded !== 1) return [];

@@ -24,3 +24,23 @@ it('lets a write wait for another program while reading goes on', async () => {
   await expect(created).resolves.toMatchObject({ title: '光合作用' });
   expect(list()).toHaveLength(1);
 });
+
+it('begins a call anew that has written nothing, and repeats no write', async () => {
+  const call = (titles: string[]) =>
+    guarded('db:createMindmap', async () => {
+      for (const title of titles) {
+        if (title === '二') other.exec('BEGIN IMMEDIATE');
+        createMindmap({ title });
+        await null;
+      }
+    })();
+  listMindmaps();
+  other = new Database(databaseFile());
+  other.exec('BEGIN IMMEDIATE');
+  const waiting = call(['一']);
+  other.exec('COMMIT');
+  await waiting;
+  await expect(call(['甲', '二'])).rejects.toThrow('另一个程序正占着数据文件');
+  other.exec('COMMIT');
+  expect(listMindmaps().map(({ title }) => title)).toEqual(['甲', '一']);
+});

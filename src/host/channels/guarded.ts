@@ -1,3 +1,4 @@
+import { countWrites } from '../../db/index.ts';
 import { isHeldByOthers, untilFree } from '../../db/otherPrograms.ts';
 import { explainStorageFailure } from '../../db/storageFailure.ts';
 import { log } from '../../shared/log.ts';
@@ -22,17 +23,19 @@ export function guarded(channel: string, run: Handler): Handler {
     throw explainStorageFailure(error);
   };
   return (...args) => {
-    const failed = (error: unknown) => fail(args, error);
+    const written = countWrites();
+    const recover = (error: unknown) => {
+      if (!isHeldByOthers(error) || countWrites() !== written) return fail(args, error);
+      // It has written nothing yet, and begins anew.
+      return untilFree()
+        .then(() => run(...args))
+        .catch((again) => fail(args, again));
+    };
     try {
       const result = run(...args);
-      return result instanceof Promise ? result.catch(failed) : result;
+      return result instanceof Promise ? result.catch(recover) : result;
     } catch (error) {
-      // Nothing is written yet: what a call writes, it writes in one step.
-      return isHeldByOthers(error)
-        ? untilFree()
-            .then(() => run(...args))
-            .catch(failed)
-        : failed(error);
+      return recover(error);
     }
   };
 }

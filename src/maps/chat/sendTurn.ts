@@ -13,7 +13,7 @@ import {
 } from '../../db/casualSessions.ts';
 import { getLesson } from '../../db/course/lessons.ts';
 import { listOutline } from '../../db/maps/mindmaps.ts';
-import { failureMessage } from '../../db/storageFailure.ts';
+import { failureMessage, noteEnd } from '../../db/storageFailure.ts';
 import { nowUnixSeconds } from '../../db/time.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
@@ -31,7 +31,7 @@ export async function sendTurn(sessionId: number, text: string): Promise<CasualT
     return await answer(sessionId, text);
   } catch (error) {
     const failure = failureMessage(error);
-    changeUnanswered(sessionId, text, { text, failure });
+    noteEnd(() => changeUnanswered(sessionId, text, { text, failure }));
     throw error;
   }
 }

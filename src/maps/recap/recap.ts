@@ -10,10 +10,10 @@ import { countMapFlashcards } from '../../db/cards/flashcards.ts';
 import { getMindmap, listOutline, listSummaries } from '../../db/maps/mindmaps.ts';
 import { keepModelStep } from '../../db/maps/modelSteps.ts';
 import { rearrange } from '../../db/maps/rearrange.ts';
+import { failureMessage } from '../../db/storageFailure.ts';
 import { storeTogether } from '../../db/storeTogether.ts';
 import { nowUnixSeconds } from '../../db/time.ts';
 import { deckToPlainText } from '../../shared/deckText.ts';
-import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import type { RecapEstimate, RecapGap, RecapReport } from '../../shared/records/recap.ts';
 import { titleKey } from '../../shared/titleKey.ts';
@@ -101,7 +101,7 @@ function runRecap(mindmapId: number, nodes: readonly RecapNode[], signal: AbortS
       return { ...report, apply: land(report, nodes, tree, movesApplied), apply_error: '' };
     } catch (error) {
       log.error('[Recap] 原地重排写入失败，报告照常给出：', error);
-      return { ...report, apply: null, apply_error: `重排没能写入这张图：${errorMessage(error)}` };
+      return { ...report, apply: null, apply_error: `重排没能写入这张图：${failureMessage(error)}` };
     }
   };
   return runTracked('recap', name, work, { mindmapId, signal });

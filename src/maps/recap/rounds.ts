@@ -3,7 +3,7 @@ import { askModel } from '../../ai/askModel.ts';
 import { recapRound } from '../../ai/prompts/learning/recapRound.ts';
 import { limits } from '../../ai/prompts/limits.ts';
 import { reportProgress } from '../../ai/tasks.ts';
-import { errorMessage } from '../../shared/errorMessage.ts';
+import { failureMessage } from '../../db/storageFailure.ts';
 import { log } from '../../shared/log.ts';
 import type { RecapPlan, RecapReport } from '../../shared/records/recap.ts';
 import { renderRecapGroupList, renderRecapOverview } from './outline.ts';
@@ -31,7 +31,7 @@ export async function runRounds(tree: RecapTree, taskId: number, signal: AbortSi
       plan = await askForPlan(tree, round, taskId);
     } catch (error) {
       log.warn(`[Recap] 第 ${round + 1} 轮复盘失败，已排到这里的改动照常落地：`, error);
-      return ended('failed', [{ round, error: errorMessage(error) }]);
+      return ended('failed', [{ round, error: failureMessage(error) }]);
     }
     failIfAborted(signal);
     rounds.push(plan);

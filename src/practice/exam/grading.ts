@@ -14,8 +14,8 @@ import {
   updateFlashcard,
 } from '../../db/cards/flashcards.ts';
 import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '../../db/practice/exams.ts';
+import { failureMessage, noteEnd } from '../../db/storageFailure.ts';
 import { storeTogether } from '../../db/storeTogether.ts';
-import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
 import type { ExamAnswer, ExamPaper } from '../../shared/records/exam.ts';
 import { cardOfPaper, examTotalScore, type MatchedGrade, matchExamGrades } from './grades.ts';
@@ -40,7 +40,7 @@ export async function submit(
     try {
       return await gradePaper(getExam(examId)!, collectsCards);
     } catch (error) {
-      failExam(examId, errorMessage(error));
+      noteEnd(() => failExam(examId, failureMessage(error)));
       throw error;
     }
   });
