@@ -15,7 +15,7 @@ export interface KnowledgeBase {
   updated_at: string;
 }
 
-/** The state of a document that only lacks its vectors: it is read, taught, and found by its words. */
+/** The state of a document that only lacks its vectors: it is read and can be taught. */
 export const NO_EMBEDDING_SERVICE = '还没配置向量服务，检索没建；配好后点重试';
 
 export type KbDocumentStatus = 'pending' | 'indexing' | 'ready' | 'error';
