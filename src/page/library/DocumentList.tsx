@@ -134,7 +134,7 @@ export function DocumentList(props: DocumentListProps) {
   );
 }
 
-const WITHOUT_SERVICE = '可以直接上课；想让 AI 在里面检索，先配好向量服务，再点重试';
+const WITHOUT_SERVICE = '可以直接上课；想让 AI 检索它，先在设置里配好向量服务，再点重试';
 
 function DocumentText(props: {
   document: KbDocument;
