@@ -40,7 +40,7 @@ export function epubOf(files: Record<string, string>, spine: string[], items = '
 }
 
 export const wordStyles = `<w:styles>
-  <w:style w:styleId="1"><w:name w:val="heading 1"/><w:pPr><w:outlineLvl w:val="0"/></w:pPr></w:style>
+  <w:style w:styleId="1"><w:name w:val="heading 1"/></w:style>
   <w:style w:styleId="2"><w:name w:val="heading 2"/><w:pPr><w:outlineLvl w:val="1"/></w:pPr></w:style>
   <w:style w:styleId="mine"><w:name w:val="章标题"/><w:basedOn w:val="1"/></w:style>
   <w:style w:styleId="t"><w:name w:val="toc 1"/></w:style>

@@ -12,8 +12,9 @@ export function readStyles(xml: Uint8Array): Map<string, ParagraphKind> {
     const value = attributes['w:val'] ?? '';
     if (name === 'basedOn') parent = value;
     if (name === 'outlineLvl') kind ??= headingLevel(value);
-    // Every language version calls them so inside.
+    // Every language version calls them so inside. Some programs forget the level of a heading.
     if (name === 'name' && /^toc\b/i.test(value)) kind = 'contents';
+    if (name === 'name' && /^heading \d$/i.test(value)) kind = Number(value.at(-1));
     if (name !== 'style') return;
     kinds.set(attributes['w:styleId'] ?? '', kind ?? kinds.get(parent) ?? 'text');
     kind = undefined;

@@ -1,5 +1,4 @@
 /** What stands in a book beside its chapters: some of it is no text, the rest is too slight for a lesson of its own. */
-
 import { log } from '../../shared/log.ts';
 import { isList, readTitle, shareOfSentences } from '../chunks/contents.ts';
 import { isChapterHeading } from '../chunks/sections.ts';
