@@ -103,13 +103,14 @@ const TITLES_AHEAD = 3;
 /** Only the next ones of the table of contents count: a short title also stands in pictures and indexes. */
 function titleFinder(titles: readonly string[]): (line: string) => boolean {
   const ahead = titles.map((title) => title.trim().split('\n', 1)[0]!);
+  let next = 0;
   return (line) => {
     const { name, hasPage } = readTitle(line);
     const names = hasPage ? [] : [name, name.replace(/^[\d.]+/, '')];
     const at = ahead
-      .slice(0, TITLES_AHEAD)
+      .slice(next, next + TITLES_AHEAD)
       .findIndex((title) => title === line.trim() || names.includes(readTitle(title).name));
-    if (at >= 0) ahead.splice(0, at + 1);
+    next += at + 1;
     return at >= 0;
   };
 }

@@ -54,6 +54,9 @@ const FORMS: Record<string, Form> = {
 /** These hold letters; between other elements stand only blanks. */
 const LETTERS = new Set(['t', 'mi', 'mn', 'mo', 'mtext', 'ms']);
 
+/** What lies deeper in a formula was made to do harm: the text around it is written anew on each level. */
+const DEEPEST = 200;
+
 interface FormulaReader {
   /** Names come without their prefix. `value` is the sign that an element of Word sets for the one around it. */
   open: (name: string, value?: string) => void;
@@ -78,7 +81,7 @@ export function formulaReader(): FormulaReader {
     },
     close: () => {
       const { name, parts, signs } = open.pop()!;
-      if (name.endsWith('Pr')) return;
+      if (name.endsWith('Pr') || open.length > DEEPEST) return;
       const form = Object.hasOwn(FORMS, name) ? FORMS[name]! : (texts: string[]) => texts.join('');
       open.at(-1)!.parts.push(form(parts, signs));
     },
