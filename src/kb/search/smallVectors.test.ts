@@ -35,3 +35,13 @@ it('gives all when there are fewer', () => {
   expect(findCandidates([shrinkVectors(rows, LENGTH)], vector(3), 50)).toEqual([1, 2]);
   expect(findCandidates([], vector(3), 50)).toEqual([]);
 });
+
+it('finds the others beside a damaged one', () => {
+  const damaged = vector(9).fill(Number.NaN, 3, 4);
+  const rows: [number, Float32Array][] = [
+    [1, vector(1)],
+    [2, damaged],
+    [3, vector(3)],
+  ];
+  expect(findCandidates([shrinkVectors(rows, LENGTH)], vector(4), 50)).toEqual([1, 3]);
+});

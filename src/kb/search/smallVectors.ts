@@ -14,19 +14,20 @@ export interface SmallVectors {
   bytes: Int8Array;
   /** What one step of a vector's bytes is worth. */
   steps: Float32Array;
+  /** How far a score can be off: no further than what the bytes leave out is long. */
+  errors: Float32Array;
 }
 
 const HIGHEST_BYTE = 127;
-/**
- * In steps of its bytes, how far a score can be off: each number is rounded by half a step at most, and the errors cancel
- * out. Only one of ten million million lies further away.
- */
-const ERROR_IN_STEPS = 4;
+/** More than is lost where sums are kept as 32-bit floats. */
+const ROUNDING = 1e-6;
 
+/** A damaged vector is like none: it would spoil what all have in common. */
 export function shrinkVectors(
-  rows: readonly [id: number, vector: Float32Array][],
+  all: readonly [id: number, vector: Float32Array][],
   length: number,
 ): SmallVectors {
+  const rows = all.filter(([, vector]) => Number.isFinite(dotProduct(vector, vector)));
   const centre = new Float32Array(length);
   for (const [, vector] of rows) for (let i = 0; i < length; i++) centre[i]! += vector[i]! / rows.length;
   const small = {
@@ -35,6 +36,7 @@ export function shrinkVectors(
     centre,
     bytes: new Int8Array(rows.length * length),
     steps: new Float32Array(rows.length),
+    errors: new Float32Array(rows.length),
   };
   for (const [place, [, vector]] of rows.entries()) {
     let highest = 0;
@@ -42,7 +44,14 @@ export function shrinkVectors(
     const step = highest / HIGHEST_BYTE || 1;
     small.steps[place] = step;
     const start = place * length;
-    for (let i = 0; i < length; i++) small.bytes[start + i] = Math.round((vector[i]! - centre[i]!) / step);
+    let leftOut = 0;
+    for (let i = 0; i < length; i++) {
+      const difference = vector[i]! - centre[i]!;
+      const byte = Math.round(difference / step);
+      small.bytes[start + i] = byte;
+      leftOut += (difference - byte * step) ** 2;
+    }
+    small.errors[place] = Math.sqrt(leftOut) + ROUNDING;
   }
   return small;
 }
@@ -53,13 +62,16 @@ export function findCandidates(all: readonly SmallVectors[], query: Float32Array
   const sorted = new Float32Array(least.reduce((sum, scores) => sum + scores.length, 0));
   for (let i = 0, start = 0; i < least.length; start += least[i++]!.length) sorted.set(least[i]!, start);
   const floor = sorted.sort().at(-best) ?? Number.NEGATIVE_INFINITY;
-  return all.flatMap(({ ids, steps }, i) =>
-    ids.filter((_, place) => least[i]![place]! + 2 * ERROR_IN_STEPS * steps[place]! >= floor),
+  return all.flatMap(({ ids, errors }, i) =>
+    ids.filter((_, place) => least[i]![place]! + 2 * errors[place]! >= floor),
   );
 }
 
 /** What each vector scores at the least. */
-function leastScores({ ids, length, centre, bytes, steps }: SmallVectors, query: Float32Array): Float32Array {
+function leastScores(
+  { ids, length, centre, bytes, steps, errors }: SmallVectors,
+  query: Float32Array,
+): Float32Array {
   const common = dotProduct(query, centre);
   const scores = new Float32Array(ids.length);
   for (let place = 0, start = 0; place < ids.length; place++, start += length) {
@@ -76,7 +88,7 @@ function leastScores({ ids, length, centre, bytes, steps }: SmallVectors, query:
       s3 += query[i + 3]! * bytes[start + i + 3]!;
     }
     for (; i < length; i++) s0 += query[i]! * bytes[start + i]!;
-    scores[place] = common + (s0 + s1 + s2 + s3 - ERROR_IN_STEPS) * steps[place]!;
+    scores[place] = common + (s0 + s1 + s2 + s3) * steps[place]! - errors[place]!;
   }
   return scores;
 }
