@@ -16,7 +16,7 @@ const turn = () => new Promise((resolve) => setTimeout(resolve));
 beforeEach(() => {
   months = [];
   saves = [];
-  vi.setSystemTime(new Date(2026, 11, 30, 12));
+  vi.setSystemTime(new Date(2020, 11, 30, 12));
   vi.stubGlobal('desktopAPI', {
     onScheduleChanged: () => () => {},
     onReviewChanged: () => () => {},
@@ -48,11 +48,11 @@ afterEach(() => {
 it('shows the month of its title, whichever answer comes last', async () => {
   plan.moveMonth(1);
   plan.moveMonth(1);
-  expect(plan.month()).toBe('2027-02');
+  expect(plan.month()).toBe('2021-02');
   expect(months.map(({ asked }) => asked)).toEqual([
-    { year: 2026, month: 12 },
-    { year: 2027, month: 1 },
-    { year: 2027, month: 2 },
+    { year: 2020, month: 12 },
+    { year: 2021, month: 1 },
+    { year: 2021, month: 2 },
   ]);
   for (const index of [2, 1, 0]) months[index]!.answer();
   await turn();
@@ -62,7 +62,7 @@ it('shows the month of its title, whichever answer comes last', async () => {
 });
 
 it('begins another day at midnight', () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 30, 23, 59, 50) });
+  vi.useFakeTimers({ now: new Date(2020, 11, 30, 23, 59, 50) });
   const stop = createRoot((dispose) => {
     watchMidnight();
     return dispose;
