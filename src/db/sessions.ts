@@ -8,7 +8,6 @@ import type {
 } from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
 import { parseList, parseOptional } from './storedJson.ts';
-import { storeTogether } from './storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 type Stored<Session> = Omit<Session, 'created_at' | 'completed_at'> & {
@@ -146,21 +145,14 @@ export function endTurn(sessionId: number, turnId: string, failure: string | nul
   if (changes > 0) tellPages(sessionId);
 }
 
-/** Takes back the message at an index and all after it. The conversation as it was goes into the archive. */
-export function recallMessages(sessionId: number, shown: SessionMessage[] | null, index: number): void {
-  storeTogether(() =>
-    changeMessages(sessionId, (stored) => {
-      const messages = shown ?? stored;
-      if (!Number.isInteger(index) || index < 0 || index >= messages.length) return stored;
-      getDatabase()
-        .prepare(
-          `INSERT INTO learning_message_archives (session_id, recall_index, messages, created_at)
-           VALUES (?, ?, ?, ?)`,
-        )
-        .run(sessionId, index, JSON.stringify(messages), nowUnixSeconds());
-      return messages.slice(0, index);
-    }),
-  );
+/** Keeps a conversation as it was before the learner took back the message at an index and all after it. */
+export function archiveMessages(sessionId: number, messages: readonly SessionMessage[], index: number): void {
+  getDatabase()
+    .prepare(
+      `INSERT INTO learning_message_archives (session_id, recall_index, messages, created_at)
+       VALUES (?, ?, ?, ?)`,
+    )
+    .run(sessionId, index, JSON.stringify(messages), nowUnixSeconds());
 }
 
 /** Writes only the fields that are given. */

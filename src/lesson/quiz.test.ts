@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listDue } from '../db/cards/reviewCards.ts';
 import { getDatabase } from '../db/index.ts';
-import { recallMessages } from '../db/sessions.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { sendMessage } from './controller.ts';
 import { answerQuiz } from './paper.ts';
+import { recallMessages } from './recallMessages.ts';
 
 let lesson: Class;
 beforeEach(async () => {

@@ -8,18 +8,12 @@ import {
 } from '../../course/lessons.ts';
 import { getCourse, getOrCreateCourse } from '../../db/course/courses.ts';
 import { getSegment } from '../../db/course/segments.ts';
-import {
-  endTurn,
-  getSession,
-  listSessionHistory,
-  listSessions,
-  moveSession,
-  recallMessages,
-} from '../../db/sessions.ts';
+import { endTurn, getSession, listSessionHistory, listSessions, moveSession } from '../../db/sessions.ts';
 import { listPreclass, startPreclass, stopPreclass, yieldToHuman } from '../../lesson/aiLearner.ts';
 import { buddyAsk } from '../../lesson/classmate.ts';
 import { completeSession, sendMessage, startSession, switchLesson } from '../../lesson/controller.ts';
 import { answerQuiz } from '../../lesson/paper.ts';
+import { recallMessages } from '../../lesson/recallMessages.ts';
 import { repairTurnMessage } from '../../lesson/repair.ts';
 import { createSession } from '../../lesson/sessions.ts';
 import type { LearnerWords } from '../../lesson/teach.ts';

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
-import { appendMessages, getSession, recallMessages } from '../../db/sessions.ts';
+import { appendMessages, getSession } from '../../db/sessions.ts';
+import { recallMessages } from '../../lesson/recallMessages.ts';
 import { createSession } from '../../lesson/sessions.ts';
 import type { SessionMessage } from '../../shared/records/learning.ts';
 import { openTestMap } from '../workspace/scope.fixture.ts';
