@@ -2,7 +2,7 @@
 import { isRecord } from '../shared/looseValues.ts';
 import type { TokenUsage } from '../shared/records/llmLog.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
-import type { AiProvider, ProviderType } from '../shared/records/provider.ts';
+import type { AiProvider, ProviderInput, ProviderType } from '../shared/records/provider.ts';
 import { BROKEN_OFF } from './answer.ts';
 import { anthropicForm } from './anthropicForm.ts';
 import { openAiForm } from './openAiForm.ts';
@@ -62,10 +62,19 @@ const OWN_ADDRESSES: Partial<Record<ProviderType, string>> = {
   google: 'https://generativelanguage.googleapis.com/v1beta/openai',
 };
 
-function chooseForm({ provider_type, base_url }: Connection, key: string): WireForm {
+/** Where the calls of a provider go; empty when it has no address. */
+export function serviceAddress({
+  provider_type,
+  base_url = '',
+}: Pick<ProviderInput, 'provider_type' | 'base_url'>): string {
   // People also copy the address of a single call.
   const given = base_url.trim().replace(/(?:\/(?:chat\/completions|messages))?\/*$/, '');
-  const address = (provider_type !== 'openai' && given) || OWN_ADDRESSES[provider_type];
+  return (provider_type !== 'openai' && given) || OWN_ADDRESSES[provider_type] || '';
+}
+
+function chooseForm(connection: Connection, key: string): WireForm {
+  const { provider_type } = connection;
+  const address = serviceAddress(connection);
   if (!address) throw new Error('这个 Provider 没有填写服务地址（Base URL），请先在设置中补上');
   if (!/^https?:/i.test(address)) throw new Error('服务地址（Base URL）要以 https:// 或 http:// 开头');
   if (provider_type === 'anthropic') return anthropicForm(address.replace(/\/v1$/, ''), key);

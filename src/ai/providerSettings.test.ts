@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { setUserDataFolder } from '../base/paths.ts';
 import { openSecret, sealSecret } from '../base/secrets.ts';
-import { getProvider, insertProvider } from '../db/providers.ts';
+import { deleteProvider, getProvider, insertProvider } from '../db/providers.ts';
 import { reopenDatabase, useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
-import { listProvidersForPages, openFormKey, saveProvider } from './providerSettings.ts';
+import { formKey, listProvidersForPages, saveProvider } from './providerSettings.ts';
 
 const databaseFile = useTemporaryDatabase();
 beforeEach(() => setUserDataFolder(dirname(databaseFile())));
@@ -20,12 +20,11 @@ const input = (fields: Partial<ProviderInput> = {}): ProviderInput => ({
 });
 const storedKey = (id: number) => openSecret(getProvider(id)!.api_key);
 
-it('keeps the key of a form that was opened before another device changed it', () => {
+it('keeps the key that another device has entered since the form was opened', () => {
   const { id, api_key: older } = saveProvider(input());
   saveProvider(input({ id, api_key: 'sk-2' }));
-  expect(storedKey(id)).toBe('sk-2');
   saveProvider(input({ id, api_key: older }));
-  expect(storedKey(id)).toBe('sk-1');
+  expect(storedKey(id)).toBe('sk-2');
 });
 
 it('seals a key from before sealing when it is first listed', () => {
@@ -39,8 +38,33 @@ it('seals a key from before sealing when it is first listed', () => {
   expect(readFileSync(databaseFile()).includes('sk-old')).toBe(false);
 });
 
-it('opens for a test only what a provider holds', () => {
-  const { api_key } = saveProvider(input());
-  const foreign = sealSecret('the private key of the account');
-  expect([api_key, 'sk-typed', foreign].map(openFormKey)).toEqual(['sk-1', 'sk-typed', foreign]);
+describe('a stored key goes only where it was entered for', () => {
+  const base_url = 'https://api.one.test/v1';
+  const elsewhere = 'https://api.two.test/v1';
+  const refusal = '服务地址换了一家，请重新填写 API Key';
+
+  it.each<[string, Partial<ProviderInput>]>([
+    ['another address', { base_url: elsewhere }],
+    ['the same address in the clear', { base_url: 'http://api.one.test/v1' }],
+    ['the own address of another type', { provider_type: 'openai' }],
+  ])('not to %s', (_, changes) => {
+    const stored = saveProvider(input({ base_url }));
+    const rival = saveProvider(input({ base_url: elsewhere, api_key: 'sk-rival' }));
+    for (const id of [stored.id, rival.id, 0]) {
+      const form = { ...stored, ...changes, id };
+      expect(() => formKey(form)).toThrow(refusal);
+      expect(() => saveProvider(form)).toThrow(refusal);
+    }
+    expect(getProvider(stored.id)).toEqual(stored);
+    expect(saveProvider({ ...stored, ...changes, api_key: 'sk-typed' })).toMatchObject(changes);
+  });
+
+  it('also when its provider is gone, and no other secret at all', () => {
+    const { api_key, id } = saveProvider(input({ base_url }));
+    expect(openSecret(formKey(input({ base_url: `${base_url}/messages`, api_key })))).toBe('sk-1');
+    deleteProvider(id);
+    for (const key of [api_key, sealSecret('the private key of the account')]) {
+      expect(() => formKey(input({ base_url, api_key: key }))).toThrow(refusal);
+    }
+  });
 });

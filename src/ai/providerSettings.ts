@@ -1,9 +1,17 @@
 /** The providers as the settings page lists and saves them. Their keys are sealed; a page never sees a plain one. */
-import { openSecret, sealPlainSecret } from '../base/secrets.ts';
+import { isSealed, sealPlainSecret } from '../base/secrets.ts';
 import { getAiServiceMode } from '../builtin/aiServiceMode.ts';
 import { builtinProviderId, maskBuiltinProviderKey, resolveProviderApiKey } from '../builtin/providerRow.ts';
-import { insertProvider, listProviders, setProviderKey, updateProvider } from '../db/providers.ts';
+import {
+  getProvider,
+  insertProvider,
+  listProviders,
+  setProviderKey,
+  updateProvider,
+} from '../db/providers.ts';
 import type { AiProvider, ProviderInput } from '../shared/records/provider.ts';
+import { isSameService } from '../shared/sameService.ts';
+import { serviceAddress } from './driver.ts';
 
 /** The built-in service's row is listed only while that service does the work. */
 export function listProvidersForPages(): AiProvider[] {
@@ -21,19 +29,23 @@ function sealedProviders(): AiProvider[] {
   });
 }
 
-/** A form sends back the sealed text that it was given, perhaps an older one than is stored now. */
 export function saveProvider(input: ProviderInput): AiProvider {
-  const sentKey = input.api_key ?? '';
-  const key = input.id ? resolveProviderApiKey(input.id, sentKey) : sentKey;
-  const sealed = { ...input, api_key: sealPlainSecret(key) };
+  const sealed = { ...input, api_key: sealPlainSecret(formKey(input)) };
   return input.id ? updateProvider(input.id, sealed) : insertProvider(sealed);
 }
 
 /**
- * The plain key of a settings form. A sealed text is opened only when it is a provider's own: otherwise any device of the
- * network could have every stored secret opened and sent to an address of its choice.
+ * The key that a form means: one that was typed, or the stored one, for which it sends back the sealed text that it was
+ * given, perhaps an older one than is stored now. A stored key goes only where it was entered for: otherwise any device of
+ * the network could have it sent to an address of its choice.
  */
-export function openFormKey(key: string): string {
-  const isOurs = listProviders().some((provider) => provider.api_key === key);
-  return isOurs ? openSecret(key) : key;
+export function formKey(input: ProviderInput): string {
+  const { id = 0, api_key = '' } = input;
+  const key = resolveProviderApiKey(id, api_key);
+  if (!isSealed(key)) return key;
+  const owner = listProviders().find((provider) => provider.api_key === key) ?? getProvider(id);
+  if (!owner || !isSameService(serviceAddress(owner), serviceAddress(input))) {
+    throw new Error('服务地址换了一家，请重新填写 API Key');
+  }
+  return owner.api_key;
 }

@@ -13,7 +13,7 @@ import {
 } from '../shared/records/provider.ts';
 import { makeBuiltinDriver } from './builtinDriver.ts';
 import { type Connection, type Driver, makeDriver } from './driver.ts';
-import { openFormKey } from './providerSettings.ts';
+import { formKey } from './providerSettings.ts';
 
 /** By all that a driver is made from, so that a changed key or address gets a new one. */
 const drivers = new Map<string, Driver>();
@@ -45,7 +45,8 @@ export async function testProvider(input: ProviderInput): Promise<ProviderTestRe
   const { max_tokens = DEFAULT_MAX_TOKENS, temperature = DEFAULT_TEMPERATURE, base_url = '' } = input;
   try {
     const { provider_type, model_id: model } = input;
-    const driver = makeDriver({ provider_type, api_key: openFormKey(input.api_key), base_url, max_tokens });
+    const api_key = openSecret(formKey(input));
+    const driver = makeDriver({ provider_type, api_key, base_url, max_tokens });
     const { result, unfinished } = await driver(
       [
         { role: 'system', content: 'You are a helpful assistant.' },

@@ -15,7 +15,7 @@ import { signLoginMessage } from './accountKey.ts';
 import { getAiServiceMode } from './aiServiceMode.ts';
 import { BuiltinApiError } from './BuiltinApiError.ts';
 import { type BuiltinClient, createBuiltinClient } from './gatewayClient.ts';
-import { builtinProviderId } from './providerRow.ts';
+import { findBuiltinProviderRow } from './providerRow.ts';
 import { builtinServiceUrl, isBuiltinApiBase } from './serviceAddress.ts';
 
 const TOKEN_RENEW_MARGIN_S = 3600;
@@ -62,8 +62,11 @@ async function loginBuiltin({ address, private_key }: BuiltinAccount): Promise<B
 
 /** Chats and embeddings send the token as their key, so both get the new one. */
 function applyBuiltinToken({ token }: BuiltinAccount): void {
-  const providerId = builtinProviderId();
-  if (getAiServiceMode() === 'builtin' && providerId !== null) setProviderKey(providerId, token);
+  const provider = findBuiltinProviderRow();
+  // Its address can have been changed by hand, and then it gets the token together with the service's own.
+  if (getAiServiceMode() === 'builtin' && provider && isBuiltinApiBase(provider.base_url)) {
+    setProviderKey(provider.id, token);
+  }
   const embedding = getEmbeddingConfig();
   if (embedding && isBuiltinApiBase(embedding.baseUrl)) {
     saveEmbeddingConfig({ ...embedding, apiKey: openSecret(token) });

@@ -8,7 +8,7 @@ import {
   writeSettingText,
 } from '../db/settings.ts';
 import { storeTogether } from '../db/storeTogether.ts';
-import { addressHost } from '../shared/addressHost.ts';
+import { isSameService } from '../shared/sameService.ts';
 
 export interface EmbeddingConfig {
   baseUrl: string;
@@ -30,14 +30,14 @@ export function getEmbeddingConfig(): EmbeddingConfig | null {
   return { baseUrl: baseUrl as string, apiKey: openSecret(key), model: model as string };
 }
 
-/** An empty key keeps the stored one, for the same host alone. */
+/** An empty key keeps the stored one, for the same service alone. */
 export function saveEmbeddingConfig({ baseUrl, apiKey, model }: EmbeddingConfig): void {
   const key = apiKey.trim();
   storeTogether(() => {
     const present = readSetting(BASE_URL);
-    const isSameHost = typeof present === 'string' && addressHost(present) === addressHost(baseUrl);
+    const isSame = typeof present === 'string' && isSameService(present, baseUrl);
     writeSetting(BASE_URL, baseUrl);
-    if (key !== '' || !isSameHost || readSettingText(API_KEY) === null) {
+    if (key !== '' || !isSame || readSettingText(API_KEY) === null) {
       writeSetting(API_KEY, sealSecret(key));
     }
     writeSetting(MODEL, model);

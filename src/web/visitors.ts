@@ -2,9 +2,7 @@
 import type { IncomingMessage } from 'node:http';
 import { isIP, isIPv6 } from 'node:net';
 import { hostname } from 'node:os';
-
-/** Names that nobody on the internet can have. */
-const LOCAL_NAME = /^[^.]+$|\.(local|localhost|lan|home|internal|localdomain|home\.arpa)$/;
+import { LOCAL_NAME } from '../shared/localName.ts';
 
 /** A site can point its own name at this computer; to the browser, our answers would then be the site's own. */
 export function hasForeignName({ headers: { host } }: IncomingMessage): boolean {

@@ -21,6 +21,7 @@ test.each([
   'builtin_ai_custom_snapshot',
   'tts_config',
   'embedding_api_key',
+  'embedding_base_url',
   'with_a_secret',
 ])('no page can read or replace the setting %s', async (key) => {
   await startBuiltinService();
@@ -44,6 +45,8 @@ test("pages see the beginning of the service's token, and saving that keeps the 
     await call('settings:saveProvider', { ...shown, api_key, temperature: 0.1 });
     expect(token()).toBe(whole);
   }
+  const elsewhere = { ...shown, base_url: 'https://a.test' };
+  await expect(call('settings:saveProvider', elsewhere)).rejects.toThrow('请重新填写 API Key');
   const { id: _, ...copy } = shown;
   const other = await call('settings:saveProvider', {
     ...copy,

@@ -6,7 +6,7 @@ import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 
 /**
  * Settings that no screen reads here, while any device of the network could: those that are to hold a secret, also before
- * they do. Once one holds a secret it is closed by itself.
+ * they do, and where one is sent. Once one holds a secret it is closed by itself.
  */
 const CLOSED_SETTINGS = new Set([
   'builtin_ai_service',
@@ -14,6 +14,7 @@ const CLOSED_SETTINGS = new Set([
   'builtin_ai_custom_snapshot',
   'tts_config',
   'embedding_api_key',
+  'embedding_base_url',
 ]);
 
 export const settingsHandlers: ChannelGroup<'settings'> = {

@@ -1,8 +1,8 @@
 import './embeddings.css';
 import { createSignal, Show } from 'solid-js';
 import { createStore } from 'solid-js/store';
-import { addressHost } from '../../../shared/addressHost.ts';
 import type { EmbeddingConfigView } from '../../../shared/records/knowledge.ts';
+import { isSameService } from '../../../shared/sameService.ts';
 import { createActions } from '../../ui/actions.ts';
 import { Choices } from '../../ui/Choices.tsx';
 import { keepWhileComposing } from '../../ui/composing.ts';
@@ -46,8 +46,7 @@ function EmbeddingForm(props: { config: EmbeddingConfigView | null; onSaved: () 
     setForm({ preset, baseUrl: preset.baseUrl || form.baseUrl, model: preset.model || form.model });
   };
   /** A key is there for the service whose address stands in the form. */
-  const hasKey = () =>
-    props.config?.hasApiKey === true && addressHost(props.config.baseUrl) === addressHost(form.baseUrl);
+  const hasKey = () => props.config?.hasApiKey === true && isSameService(props.config.baseUrl, form.baseUrl);
   const missing = (): string => {
     if (form.baseUrl.trim() === '' || form.model.trim() === '') return '服务地址和模型名都还空着';
     return form.preset.needsKey && !hasKey() && form.apiKey.trim() === '' ? 'API Key 还空着，填完再保存' : '';
