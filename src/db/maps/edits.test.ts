@@ -179,14 +179,19 @@ describe('what is taken back after another device has changed the map', () => {
     expectSound();
   });
 
-  test('takes with a new card what has come below it, and brings that back', () => {
-    const added = addChild(ids.A, { title: '问' });
-    const question = added.nodes[0]!.id;
-    insertBelow(question, TREE);
-    editNode({ id: question, description: '# 答' });
+  test.each<[string, (cards: Record<string, number>) => void, left: string[]]>([
+    ['written in', ({ 甲二 }) => editNode({ id: 甲二!, description: '# 讲稿' }), ['甲', '甲二']],
+    ['given a child', ({ 甲一 }) => addChild(甲一!, { title: '新节点' }), ['甲', '甲一', '新节点']],
+    ['given an old card', ({ 乙 }) => moveBranch(ids.b1, 乙!), ['乙']],
+    ['put elsewhere', ({ 乙 }) => moveBranch(乙!, ids.b1), []],
+  ])('leaves of its new cards only those that were %s, with all above them', (_, work, left) => {
+    const added = insertBelow(ids.A, TREE);
+    work(Object.fromEntries(added.nodes.map(({ id, after }) => [after!.title!, id])));
     const before = rows();
     const undone = takeBack(added);
-    expect(children('A')).toEqual(['a1', 'a2']);
+    const titles = readMindmap(mindmapId)!.nodes.map(({ title }) => title);
+    expect(titles.sort()).toEqual([...Object.keys(ids), ...left].sort());
+    expectSound();
     takeBack(undone);
     expect(rows()).toEqual(before);
   });

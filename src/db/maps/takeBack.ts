@@ -28,7 +28,8 @@ type FreePlace = Pick<StoredNode, 'id' | 'parent_id'> & Partial<Pick<StoredNode,
 
 /**
  * What was deleted or written anew since is passed over, and so is what would have no place on the map any more.
- * Nodes that the step had made go with all that has come below them. Taking back what this gives makes the step again.
+ * Cards that the step had made go, unless somebody has written in them or put others below them since. Taking back what
+ * this gives makes the step again.
  */
 export function takeBack(change: MapChange): MapChange {
   const { mindmap_id, words } = change;
@@ -43,25 +44,43 @@ export function takeBack(change: MapChange): MapChange {
 }
 
 function restore({ mindmap_id, nodes, edges }: MapChange): Changed {
-  const restored = restoreNodes(restorable(readParents(mindmap_id), nodes.flatMap(deletedRow)));
+  const cards = eachOnce(nodes);
+  const restored = restoreNodes(restorable(readParents(mindmap_id), cards.flatMap(deletedRow)));
   const parents = readParents(mindmap_id);
-  const made = new Set(nodes.flatMap(({ id, before }) => (before ? [] : id)));
-  const earlier = firstBefore(nodes).filter(({ id }) => parents.has(id));
+  const present = cards.filter(({ id }) => parents.has(id));
+  const untouched = new Set(present.flatMap(stillAsMade));
+  const earlier = present.flatMap(withoutLaterTexts);
   const written = earlier.flatMap(writeTexts);
-  const placed = freePlaces(parents, earlier, made).map(takePlace);
+  const placed = freePlaces(parents, earlier, untouched).map(takePlace);
   const lines = restoreEdges(fitting(mindmap_id, edges.flatMap(deletedRow)));
   const links = linkToParents(
     mindmap_id,
     [...restored, ...placed].map((node) => node.id),
   );
-  const removed = removeBranches(mindmap_id, [...made]);
+  const removed = removeBranches(mindmap_id, withNothingBelow(readParents(mindmap_id), untouched));
   return {
     nodes: [...restored, ...written, ...placed, ...removed.nodes],
     edges: [...lines, ...links, ...removed.edges],
   };
 }
 
-const deletedRow = <Row>({ before, after }: RowChange<Row>): Row[] => (after ? [] : [before as Row]);
+/** A step can have written on a card more than once. */
+function eachOnce(nodes: MapChange['nodes']): MapChange['nodes'] {
+  const cards = new Map<number, RowChange<StoredNode>>();
+  for (const change of nodes) {
+    const { id, before, after } = change;
+    const first = cards.get(id);
+    const whole = first && {
+      before: first.before && { ...before, ...first.before },
+      after: after && { ...first.after, ...after },
+    };
+    cards.set(id, whole ? ({ id, ...whole } as RowChange<StoredNode>) : change);
+  }
+  return [...cards.values()];
+}
+
+const deletedRow = <Row>({ before, after }: RowChange<Row>): Row[] =>
+  before && !after ? [before as Row] : [];
 
 /** Parents first. What would hang below nothing, or in a loop, nobody could ever see. */
 function restorable(parents: Parents, deleted: StoredNode[]): StoredNode[] {
@@ -71,24 +90,31 @@ function restorable(parents: Parents, deleted: StoredNode[]): StoredNode[] {
   return found;
 }
 
-/** One step can have written on a card twice. */
-function firstBefore(nodes: MapChange['nodes']): Earlier[] {
-  const earlier = new Map<number, Earlier>();
-  const left = new Map<number, Partial<StoredNode>>();
-  for (const { id, before, after } of nodes) {
-    if (!before || !after) continue;
-    earlier.set(id, { ...before, ...earlier.get(id), id });
-    left.set(id, { ...left.get(id), ...after });
-  }
-  return Array.from(earlier.values(), (card) => withoutNewTexts(card, left.get(card.id)!));
+/** Texts that the step has not left as they stand there now: somebody's later work. */
+function laterTexts({ id, after }: RowChange<StoredNode>): (keyof StoredNode)[] {
+  const written = (['title', 'content', 'description'] as const).filter((field) => after && field in after);
+  const node = written.length > 0 ? getNode(id) : null;
+  return written.filter((field) => node?.[field] !== after![field]);
 }
 
-/** Texts that the step has not left as they stand there now are somebody's later work. */
-function withoutNewTexts(card: Earlier, left: Partial<StoredNode>): Earlier {
-  const written = (['title', 'content', 'description'] as const).filter((field) => field in card);
-  const node = written.length > 0 ? getNode(card.id) : null;
-  const renewed = written.filter((field) => node?.[field] !== left[field]);
-  return { ...card, ...Object.fromEntries(renewed.map((field) => [field, undefined])) };
+function withoutLaterTexts(card: RowChange<StoredNode>): Earlier[] {
+  const { id, before, after } = card;
+  if (!before || !after) return [];
+  return [{ ...before, ...Object.fromEntries(laterTexts(card).map((field) => [field, undefined])), id }];
+}
+
+/** What nobody has written in since the step has made it. */
+const stillAsMade = (card: RowChange<StoredNode>): number[] =>
+  card.before || laterTexts(card).length > 0 ? [] : [card.id];
+
+/** A card that stays keeps all that are above it. */
+function withNothingBelow(parents: Parents, untouched: ReadonlySet<number>): number[] {
+  const staying = new Set([...parents.keys()].filter((id) => !untouched.has(id)));
+  for (const id of staying) {
+    const above = parents.get(id);
+    if (above) staying.add(above);
+  }
+  return [...untouched].filter((id) => !staying.has(id));
 }
 
 function writeTexts(earlier: Earlier): Written<StoredNode>[] {
@@ -102,7 +128,7 @@ function writeTexts(earlier: Earlier): Written<StoredNode>[] {
  * Where the cards go that the step had moved, the upper ones first. They are judged together, since two may have changed
  * places. One whose parent is gone, or hangs below it now, stays where it is, but not below a card that is about to go.
  */
-function freePlaces(parents: Parents, earlier: readonly Earlier[], made: ReadonlySet<number>): FreePlace[] {
+function freePlaces(parents: Parents, earlier: readonly Earlier[], going: ReadonlySet<number>): FreePlace[] {
   const moved = earlier.filter((card): card is Earlier & FreePlace => card.parent_id !== undefined);
   const next = new Map(parents);
   for (const { id, parent_id } of moved)
@@ -117,7 +143,7 @@ function freePlaces(parents: Parents, earlier: readonly Earlier[], made: Readonl
 
   const places = moved.flatMap(({ id, parent_id, sort_order }): FreePlace[] => {
     if (next.get(id) === parent_id) return [{ id, parent_id, sort_order }];
-    const staying = pathTo(next.get(id)!).find((above) => !made.has(above.id));
+    const staying = pathTo(next.get(id)!).find((above) => !going.has(above.id));
     return staying && staying.id !== next.get(id) ? [{ id, parent_id: staying.id }] : [];
   });
   const depths = new Map(places.map(({ id }) => [id, pathTo(id).length]));

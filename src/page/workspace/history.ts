@@ -50,10 +50,18 @@ export function isNewestTurn(history: UndoHistory, turn: number): boolean {
   return marker !== undefined && 'turn' in marker && marker.turn === turn;
 }
 
-/** Whether the newest step has made the only card that a change writes on: a question, and this is its answer. */
-export function answersNewest(history: UndoHistory, change: MapChange): boolean {
+/** The answer to a question that has just been asked belongs to it: they go and come back together. */
+export function recordedAnswer(history: UndoHistory, answer: Step): UndoHistory {
   const newest = history.undo.at(-1);
-  if (!newest || 'turn' in newest) return false;
-  const made = newest.change.nodes.flatMap(({ id, before }) => (before ? [] : id));
-  return change.nodes.every(({ id, before }) => before && made.includes(id));
+  if (!newest || 'turn' in newest || !answersStep(newest.change, answer.change)) {
+    return recorded(history, answer);
+  }
+  const change = { ...newest.change, nodes: [...newest.change.nodes, ...answer.change.nodes] };
+  return { ...history, undo: history.undo.with(-1, { ...newest, change }) };
+}
+
+/** Whether a step has made the only card that a change writes on. */
+function answersStep(step: MapChange, { nodes }: MapChange): boolean {
+  const made = step.nodes.flatMap(({ id, before }) => (before ? [] : id));
+  return nodes.every(({ id, before }) => before && made.includes(id));
 }

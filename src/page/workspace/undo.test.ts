@@ -44,19 +44,30 @@ it('undoes a chain of edits to exactly the map that was there, and redoes it', a
   expect(undo.canRedo()).toBe(false);
 });
 
-it('keeps an answer that came after the question when the question is undone and redone', async () => {
+it('takes a question back with its answer, but not with what others have written in or below it', async () => {
   const { scope, keys } = map;
-  const question = { title: '为什么？', content: '原文', from_question: true };
-  const key = (await scope.edits.addChild(keys.A, question))!;
-  await scope.showAnswer(editNode({ id: Number(key), description: '# 答' }));
-  await scope.follow(insertBelow(Number(key), [{ title: '展开的' }]));
+  async function ask(): Promise<number> {
+    const question = { title: '为什么？', content: '原文', from_question: true };
+    const id = Number(await scope.edits.addChild(keys.A, question));
+    await scope.showAnswer(editNode({ id, description: '# 答' }));
+    return id;
+  }
+  const answered = await ask();
   const before = map.hostMap();
-
   await scope.undo.undo();
-  expect(map.storedNode(key)).toBeUndefined();
+  expect(map.storedNode(String(answered))).toBeUndefined();
   await scope.undo.redo();
   expect(map.hostMap()).toEqual(before);
-  expect(map.pageMap()).toEqual(before);
+
+  const shared = await ask();
+  await scope.follow(insertBelow(shared, [{ title: '别处写的' }]));
+  await scope.follow(editNode({ id: shared, title: '别处改的' }));
+  const written = map.hostMap();
+  await scope.undo.undo();
+  expect(map.hostMap()).toEqual(written);
+  await scope.undo.redo();
+  expect(map.hostMap()).toEqual(written);
+  expect(map.pageMap()).toEqual(written);
 });
 
 it('says that a step has failed, and leaves it to be tried again', async () => {

@@ -4,13 +4,13 @@ import { isUnchanged, type MapChange, reversed } from '../../shared/records/mapC
 import { isRearranged } from './changes.ts';
 import { changeFailed } from './failures.ts';
 import {
-  answersNewest,
   type Direction,
   EMPTY_HISTORY,
   type Entry,
   isNewestTurn,
   moved,
   recorded,
+  recordedAnswer,
   type Step,
   withEarlier,
 } from './history.ts';
@@ -73,10 +73,7 @@ export function createUndoManager(map: OpenMap) {
     clearUndoHistory: () => void setHistory(EMPTY_HISTORY),
 
     record: (step: Step) => record(step),
-    /** The answer to a question that has just been asked belongs to it: they go and come back together. */
-    recordAnswer(step: Step): void {
-      if (!answersNewest(history(), step.change)) record(step);
-    },
+    recordAnswer: (step: Step) => void setHistory((before) => recordedAnswer(before, step)),
 
     pushAiTurnMarker,
     /** For a turn of which all is known. */

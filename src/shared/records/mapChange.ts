@@ -42,5 +42,6 @@ export function reversed(change: MapChange): MapChange {
   const swap = <Row>({ id, before, after }: RowChange<Row>) =>
     ({ id, before: after, after: before }) as RowChange<Row>;
   const words = change.words && { ...change.words, isFiled: !change.words.isFiled };
-  return { ...change, nodes: change.nodes.map(swap), edges: change.edges.map(swap), ...(words && { words }) };
+  const [nodes, edges] = [change.nodes.toReversed().map(swap), change.edges.toReversed().map(swap)];
+  return { ...change, nodes, edges, ...(words && { words }) };
 }
