@@ -127,8 +127,17 @@ it('plans a course over the half hours of a normal day', async () => {
   await page.getByText('已上 0 / 4 节').waitFor();
   for (const cell of ['08:00-08:30', '08:30-09:00', '20:00-20:30']) await press(cell);
   await page.getByText('现在每天 90 分钟 · 08:00-09:00 · 20:00-20:30').waitFor();
-  await page.getByText(/预计 \d{4}-\d\d-\d\d 上完/).waitFor();
+  const finishDay = await eventually(async () => {
+    const { slots, summary } = await host.invoke('schedule:overview');
+    expect(slots.minutes).toBe(90);
+    return summary.finish_day!;
+  });
+  await page.getByText(`预计 ${finishDay} 上完`).waitFor();
 
-  await page.locator('.goals-day', { hasText: '1 节' }).last().click();
+  // At the end of a month the last lessons stand on the next page.
+  const [year, month, day] = finishDay.split('-').map(Number);
+  if (!(await page.getByText(`${year} 年 ${month} 月`).isVisible())) await press('下一月');
+  const date = page.getByText(String(day), { exact: true });
+  await page.locator('.goals-day:not(.outside)', { has: date }).click();
   await page.getByText('植物 课程 · 第 4 节').waitFor();
 });
