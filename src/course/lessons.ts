@@ -6,13 +6,17 @@ import { listSegmentPlaces } from '../db/course/segments.ts';
 import type { LessonPlanView, LessonSummary } from '../shared/records/learning.ts';
 import { fencedDiagram } from './plan/diagram.ts';
 import { orderedPlanSteps } from './plan/order.ts';
+import { courseProgress } from './progress.ts';
 
 export function listLessonSummaries(courseId: number): LessonSummary[] {
   const documents = new Map(listSegmentPlaces(courseId).map(({ id, doc_id }) => [id, doc_id]));
+  const { taken, ahead } = courseProgress(courseId);
   return listLessonHeads(courseId).map(({ segment_refs, ...lesson }) => ({
     ...lesson,
     segment_count: segment_refs.length,
     doc_ids: [...new Set(segment_refs.flatMap(({ segment_id }) => documents.get(segment_id) ?? []))],
+    is_taken: taken.has(lesson.id),
+    is_next: ahead[0] === lesson.id,
   }));
 }
 

@@ -10,9 +10,10 @@ import { getDatabase } from './index.ts';
 import { parseList, parseOptional } from './storedJson.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
-type Stored<Session> = Omit<Session, 'created_at' | 'completed_at'> & {
+type Stored<Session> = Omit<Session, 'created_at' | 'completed_at' | 'attended_at'> & {
   created_at: number;
   completed_at: number | null;
+  attended_at: number | null;
 };
 type SessionRow = Stored<Omit<LearningSession, 'messages' | 'unanswered'>> & {
   messages: string;
@@ -25,7 +26,7 @@ type NewSession = Pick<
 >;
 
 const SESSIONS = `SELECT id, course_id, status, current_lesson_id, current_segment_id, current_step_index,
-  mindmap_id, agent_id, messages, unanswered, created_at, completed_at FROM learning_sessions`;
+  mindmap_id, agent_id, messages, unanswered, created_at, completed_at, attended_at FROM learning_sessions`;
 
 /** Of the turn that waits for an answer. */
 const TURN_ID = "CASE WHEN json_valid(unanswered) THEN json_extract(unanswered, '$.id') END";
@@ -83,7 +84,7 @@ export function findClassOn({
 export function listSessionHistory(): SessionHistoryEntry[] {
   const rows = getDatabase()
     .prepare(
-      `SELECT s.id, s.course_id, s.status, s.current_step_index, s.mindmap_id, s.created_at, s.completed_at,
+      `SELECT s.id, s.course_id, s.status, s.current_step_index, s.mindmap_id, s.created_at, s.completed_at, s.attended_at,
          c.name AS course_name, l.id AS lesson_id, COALESCE(l.title, '') AS lesson_title,
          g.id AS segment_id, COALESCE(g.title, '') AS segment_title,
          CASE WHEN json_valid(l.lesson_plan)
@@ -175,11 +176,19 @@ export function moveSession(id: number, mindmapId: number): LearningSession | nu
   return getSession(id);
 }
 
-/** Without a time of completion the lesson doesn't count as attended by the learner. */
+/** The learner himself is there. */
+export function markAttended(id: number): void {
+  getDatabase()
+    .prepare('UPDATE learning_sessions SET attended_at = ? WHERE id = ?')
+    .run(nowUnixSeconds(), id);
+}
+
+/** One that has ended without the learner gets no time of completion: it can still be gone on with. */
 export function closeSession(id: number, attended = true): void {
   getDatabase()
     .prepare(`UPDATE learning_sessions SET status = 'completed', completed_at = ? WHERE id = ?`)
     .run(attended ? nowUnixSeconds() : null, id);
+  if (attended) markAttended(id);
   tellPages(id);
 }
 
@@ -205,5 +214,6 @@ function withIsoTimes<Session extends Stored<object>>(session: Session) {
     ...session,
     created_at: unixSecondsToIso(session.created_at),
     completed_at: session.completed_at ? unixSecondsToIso(session.completed_at) : null,
+    attended_at: session.attended_at ? unixSecondsToIso(session.attended_at) : null,
   };
 }

@@ -100,7 +100,7 @@ async function openClass(job: PreclassJob): Promise<void> {
     const session = getSession(job.session_id);
     if (!session) return end(job, 'failed', SESSION_GONE);
     job.state = 'running';
-    await startSession(job.session_id, { resume: session.messages.length > 0, isAttended: false });
+    await startSession(job.session_id, { resume: session.messages.length > 0 });
     void attend(job);
   } catch (error) {
     log.error('[Preclass] 替身课异常:', error);

@@ -7,7 +7,7 @@ import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { closeSession, findOpenSession, reopenSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
-import { markLessonDone } from '../practice/goals/attendance.ts';
+import { markLessonDone, noteAttendance } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
 import {
   type LearningSession,
@@ -26,7 +26,7 @@ import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } f
 interface TurnOptions {
   /** The step of the plan that the learner speaks about; the current one when absent. */
   stepIndex?: number;
-  /** False when an AI sits in the learner's seat: then the lesson doesn't count as attended. */
+  /** False when the learner himself doesn't speak, but an AI in his seat, or nobody yet: that is no attendance. */
   isAttended?: boolean;
 }
 
@@ -34,17 +34,14 @@ interface TurnOptions {
 const openings = new Map<number, Promise<TurnResult>>();
 
 /** With `resume` the class goes on where it was left, without a word of the tutor. */
-export async function startSession(
-  sessionId: number,
-  { resume = false, isAttended = true } = {},
-): Promise<TurnResult> {
+export async function startSession(sessionId: number, { resume = false } = {}): Promise<TurnResult> {
   const session = requireSession(sessionId);
   const lesson = bindLesson(session);
   if (!lesson) return endWithoutLesson(session);
   if (resume) return resumeSession(session, lesson);
   requireOpenSession(sessionId);
   getDefaultProvider();
-  return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, OPENING_WORDS, isAttended));
+  return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, OPENING_WORDS));
 }
 
 /** Each lesson has a class of its own: one that is open is gone on with, else a new one begins. */
@@ -70,10 +67,13 @@ export async function sendMessage(
   const answered = await askTutor(session, lesson, words, stepIndex);
   const decision = await decide(answered);
   const endsClass = answered.turn.action === 'complete_session';
-  const { ended, result } = storeTogether(() => ({
-    ended: endsClass ? closeClass(sessionId, isAttended) : null,
-    result: keepTurn(answered, decision),
-  }));
+  const { ended, result } = storeTogether(() => {
+    if (isAttended) noteAttendance(answered.session);
+    return {
+      ended: endsClass ? closeClass(sessionId, isAttended) : null,
+      result: keepTurn(answered, decision),
+    };
+  });
   if (ended) void makeSessionCards(ended);
   // Who is in the middle of a quiz gets no other one on top of it.
   if (endsClass || answered.quiz) return result;
@@ -134,20 +134,18 @@ function defaultReply(action: string, changes: readonly NodeChange[]): string {
     : '导图现在的样子就合适，这次没有改动。';
 }
 
-async function openLesson(
-  sessionId: number,
-  lesson: Lesson,
-  answer: string,
-  isAttended = true,
-): Promise<TurnResult> {
+async function openLesson(sessionId: number, lesson: Lesson, answer: string): Promise<TurnResult> {
   await prepareOrDoWithout(lesson);
-  const result = await sendMessage(sessionId, { answer, history: [] }, { isAttended });
+  const result = await sendMessage(sessionId, { answer, history: [] }, { isAttended: false });
   void prefetchAfter(lesson);
   return result;
 }
 
 function resumeSession(session: LearningSession, lesson: Lesson): TurnResult {
-  if (session.status !== 'active') reopenSession(session.id);
+  if (session.status !== 'active') {
+    reopenSession(session.id);
+    noteAttendance(session);
+  }
   if (!isPrepared(lesson)) void prepareOrDoWithout(lesson).then(() => prefetchAfter(lesson));
   return silentResult(requireSession(session.id), lesson);
 }

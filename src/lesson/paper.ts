@@ -4,6 +4,7 @@ import { broadcast } from '../base/events.ts';
 import { grade } from '../cards/grade.ts';
 import { getCorrectAnswers, setFlashcardsCollected } from '../db/cards/flashcards.ts';
 import { changeMessages } from '../db/sessions.ts';
+import { noteAttendance } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import { renderQuizTranscript } from '../shared/quiz.ts';
@@ -35,8 +36,10 @@ export async function answerQuiz(
     const quiz = { questions, answers, handedInAt: stored.length };
     return stored.with(messageIndex, { ...paper, content, quiz });
   });
-  if (isAttended) gradeCards(answers);
-  else log.info(`[LearningController] AI替身上课交卷：这批 ${answers.length} 题的判分不进复习排期`);
+  if (isAttended) {
+    noteAttendance(requireSession(sessionId));
+    gradeCards(answers);
+  } else log.info(`[LearningController] AI替身上课交卷：这批 ${answers.length} 题的判分不进复习排期`);
 
   const session = requireSession(sessionId);
   const lesson = questions.length > 0 ? lessonOf(session) : null;

@@ -1,10 +1,10 @@
 /** A turn of a class from the learner's words to what it leaves on the map and in the conversation. */
 import { lessonSourceText } from '../course/lessonSource.ts';
 import { orderedPlanSteps } from '../course/plan/order.ts';
+import { courseProgress } from '../course/progress.ts';
 import { listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
-import { attendedLessons } from '../db/practice/studyLog.ts';
 import { getSession, updateSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
@@ -75,7 +75,7 @@ export async function askTutor(
     stepIndex,
     taught: taughtDependencies(steps, stepIndex, done),
     courseLessons: listLessonHeads(session.course_id),
-    attendedLessons: attendedLessons(session.course_id),
+    attendedLessons: new Set([...courseProgress(session.course_id).attended, lesson.id]),
     history: saidAloud(words.history ?? messages, words.classmateIndices),
     ...said,
     teachMode: words.teachMode ?? 'explain',

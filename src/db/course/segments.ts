@@ -24,9 +24,13 @@ export function getSegment(id: number): Segment | null {
 }
 
 /** What the lesson teaches first of all. */
-export function mainSegment({ segment_refs }: Lesson): Segment | null {
-  const main = segment_refs.find(({ role }) => role === 'main') ?? segment_refs[0];
-  return main ? getSegment(main.segment_id) : null;
+export function mainSegment(lesson: Lesson): Segment | null {
+  const id = mainSegmentId(lesson);
+  return id === undefined ? null : getSegment(id);
+}
+
+export function mainSegmentId({ segment_refs }: Pick<Lesson, 'segment_refs'>): number | undefined {
+  return (segment_refs.find(({ role }) => role === 'main') ?? segment_refs[0])?.segment_id;
 }
 
 /** In reading order: by the order of the documents, those that are gone last. */

@@ -31,6 +31,18 @@ export function markPartlyTaught(database: Database): void {
   if (changes > 0) log.info(`[DB] Migration: found ${changes} documents whose courses lack chapters`);
 }
 
+/** Earlier versions told only for classes that had ended whether the learner or an AI was there: the words tell it for all. */
+export function migrateAttendance(database: Database): void {
+  if (!addMissingColumns(database, 'learning_sessions', ['messages', 'attended_at'])) return;
+  database.exec(`
+    UPDATE learning_sessions SET attended_at = COALESCE(completed_at, created_at)
+    WHERE completed_at IS NOT NULL OR EXISTS (
+      SELECT 1 FROM json_each(CASE WHEN json_valid(messages) THEN messages ELSE '[]' END) AS said
+      WHERE said.value ->> 'role' = 'user' AND said.value ->> 'llmLogId' IS NULL
+        AND NOT (said.key = 0 AND said.value ->> 'content' IN ('开始上课', '进入新课'))
+    )`);
+}
+
 function createFallbackLessons(database: Database): void {
   const now = nowUnixSeconds();
   const { changes } = database

@@ -116,10 +116,10 @@ test('an early file keeps all its data and gets what later versions added', () =
     [1, '全反射', '[{"segment_id":2,"role":"main","range_hint":""}]'],
     [2, '棱镜', '[{"segment_id":1,"role":"main","range_hint":""}]'],
   ]);
-  expect(rows('SELECT id, current_lesson_id, messages FROM learning_sessions')).toEqual([
-    [1, 1, '[]'],
-    [2, 1, '[]'],
-    [3, 1, '[]'],
+  expect(rows('SELECT id, current_lesson_id, messages, attended_at FROM learning_sessions')).toEqual([
+    [1, 1, '[]', 50],
+    [2, 1, '[]', 90],
+    [3, 1, '[]', null],
   ]);
   // Card 1 was unimportant, and belongs to the session that was completed last.
   expect(rows('SELECT id, front, session_id, lesson_id, importance, collected FROM flashcards')).toEqual([
@@ -193,6 +193,27 @@ test('a rebuild that loses rows leaves the old table in place', () => {
     });
   expect(failing).toThrow('rows are missing');
   expect(rows('SELECT id, front FROM flashcards')).toEqual([[1, '问']]);
+});
+
+test('classes of earlier versions in which the learner has spoken are his', () => {
+  const database = getDatabase();
+  database.exec(
+    `DROP INDEX idx_learning_sessions_attendance; ALTER TABLE learning_sessions DROP COLUMN attended_at`,
+  );
+  const said = (content: string, more = {}) => ({ role: 'user', content, ...more });
+  const classes = [
+    [said('开始上课'), { role: 'assistant', content: '先看。' }],
+    [said('开始上课'), said('你往下讲吧', { llmLogId: 7 })],
+    [said('开始上课'), said('继续')],
+  ];
+  const insert = database.prepare(
+    'INSERT INTO learning_sessions (course_id, messages, created_at) VALUES (1, ?, 60)',
+  );
+  for (const messages of [...classes.map((each) => JSON.stringify(each)), '[{']) insert.run(messages);
+  reopenDatabase();
+  expect(rows('SELECT id, attended_at FROM learning_sessions WHERE attended_at IS NOT NULL')).toEqual([
+    [3, 60],
+  ]);
 });
 
 test('lessons that the learner deleted do not come back', () => {

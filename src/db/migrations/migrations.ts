@@ -15,7 +15,7 @@ import {
   migrateFlashcardsCollected,
   migrateFlashcardsNullable,
 } from './flashcards.ts';
-import { markPartlyTaught, migrateLessons } from './lessons.ts';
+import { markPartlyTaught, migrateAttendance, migrateLessons } from './lessons.ts';
 import { migrateReviewSubject, openLegacyThreads } from './reviews.ts';
 import { addMissingColumns, createLateIndexes, rebuildTable } from './tables.ts';
 
@@ -40,6 +40,7 @@ export function runMigrations(database: Database, { hadLessons, reportFts }: Ope
   openLegacyThreads(database);
   migrateLessons(database, hadLessons);
   markPartlyTaught(database);
+  migrateAttendance(database);
   migrateFlashcardsNullable(database);
   migrateFlashcardsCollected(database);
   migrateReviewSubject(database);

@@ -1,4 +1,4 @@
-/** Which lessons the learner has attended, told by his classes. One that an AI attended has ended without a time. */
+/** Which lessons the learner has attended, told by his classes, and on which day each was over. */
 import { getDatabase } from '../index.ts';
 import { nowUnixSeconds } from '../time.ts';
 
@@ -8,20 +8,40 @@ interface LoggedLesson {
   day: string;
 }
 
-/** A lesson is logged once, however often it is taken; false when it was there already, or is gone. */
+/**
+ * A lesson is logged once, however often it is taken, unless it was taken up again before its end. False when it was there
+ * already, or is gone.
+ */
 export function logStudiedLesson(courseId: number, lessonId: number, day: string): boolean {
   const { changes } = getDatabase()
     .prepare(
-      `INSERT OR IGNORE INTO study_log (course_id, lesson_id, day, created_at)
-       SELECT @courseId, id, @day, @now FROM learning_lessons WHERE id = @lessonId`,
+      `INSERT INTO study_log (course_id, lesson_id, day, created_at)
+       SELECT @courseId, id, @day, @now FROM learning_lessons WHERE id = @lessonId
+       ON CONFLICT (lesson_id) DO UPDATE SET day = excluded.day, created_at = excluded.created_at WHERE day = ''`,
     )
     .run({ courseId, lessonId, day, now: nowUnixSeconds() });
   return changes > 0;
 }
 
+/** A lesson that was ended before all was taught is to be learned again, until it has another day. True when it was. */
+export function reopenStudiedLesson(lessonId: number): boolean {
+  const { changes } = getDatabase()
+    .prepare(
+      `UPDATE study_log SET day = '' WHERE lesson_id = @lessonId AND day <> '' AND NOT EXISTS (
+         SELECT 1 FROM learning_sessions s JOIN learning_lessons l ON l.id = s.current_lesson_id
+         WHERE l.id = @lessonId AND s.attended_at IS NOT NULL AND (
+           NOT json_valid(l.lesson_plan) OR s.current_step_index >= json_array_length(l.lesson_plan, '$.steps')
+         )
+       )`,
+    )
+    .run({ lessonId });
+  return changes > 0;
+}
+
+/** Without those that were taken up again. */
 export function listStudyLog(): LoggedLesson[] {
   return getDatabase()
-    .prepare('SELECT course_id, lesson_id, day FROM study_log ORDER BY id')
+    .prepare(`SELECT course_id, lesson_id, day FROM study_log WHERE day <> '' ORDER BY created_at, id`)
     .all() as LoggedLesson[];
 }
 
@@ -50,28 +70,25 @@ export function listUnloggedLessons(): { course_id: number; lesson_id: number; c
     .all() as ReturnType<typeof listUnloggedLessons>;
 }
 
-/** Those that the learner has been in, also without having come to their end. */
-export function attendedLessons(courseId: number): Set<number> {
-  const ids = getDatabase()
-    .prepare(
-      `SELECT current_lesson_id FROM learning_sessions
-       WHERE course_id = @courseId AND (status IS NOT 'completed' OR completed_at IS NOT NULL)
-       UNION SELECT lesson_id FROM study_log WHERE course_id = @courseId`,
-    )
-    .pluck()
-    .all({ courseId });
-  return new Set(ids as number[]);
+/** What the learner has made of a lesson. */
+export interface AttendedLesson {
+  lesson_id: number;
+  /** On which it was over: empty when he has taken it up again since, null when it never was. */
+  day: string | null;
+  /** A class on it can be gone on with. */
+  is_open: 0 | 1;
 }
 
-/** By course, the place of the farthest lesson that the learner has begun. */
-export function furthestLessonByCourse(): Map<number, number> {
-  const rows = getDatabase()
+/** All of a course in which the learner himself has been, the last one first. */
+export function listAttendedLessons(courseId: number): AttendedLesson[] {
+  return getDatabase()
     .prepare(
-      `SELECT s.course_id, MAX(l.order_index)
-       FROM learning_sessions s JOIN learning_lessons l ON l.id = s.current_lesson_id
-       WHERE s.status IS NOT 'completed' OR s.completed_at IS NOT NULL GROUP BY s.course_id`,
+      `SELECT lesson_id, MAX(day) AS day, MAX(is_open) AS is_open FROM (
+         SELECT current_lesson_id AS lesson_id, NULL AS day, attended_at,
+           status IS NOT 'completed' OR completed_at IS NULL AS is_open
+         FROM learning_sessions WHERE course_id = @courseId AND attended_at IS NOT NULL
+         UNION ALL SELECT lesson_id, day, 0, 0 FROM study_log WHERE course_id = @courseId
+       ) WHERE lesson_id IS NOT NULL GROUP BY lesson_id ORDER BY MAX(attended_at) DESC, lesson_id DESC`,
     )
-    .raw()
-    .all();
-  return new Map(rows as [number, number][]);
+    .all({ courseId }) as AttendedLesson[];
 }

@@ -67,10 +67,12 @@ export const LEARNING_TABLES = {
       agent_id: 'INTEGER REFERENCES agents(id) ON DELETE SET NULL',
       created_at: 'INTEGER NOT NULL',
       completed_at: 'INTEGER',
+      // When the learner himself was there last: spoke, or ended it. None while only an AI has sat in his seat.
+      attended_at: 'INTEGER',
     },
     // Who has attended what, without reading through the conversations.
     lateIndexes: {
-      idx_learning_sessions_attendance: 'course_id, current_lesson_id, status, completed_at',
+      idx_learning_sessions_attendance: 'course_id, current_lesson_id, status, completed_at, attended_at',
     },
   },
   // The whole chat as it was before the learner took messages back.

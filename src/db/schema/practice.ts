@@ -22,7 +22,7 @@ export const PRACTICE_TABLES = {
       id: ID,
       course_id: 'INTEGER NOT NULL',
       lesson_id: 'INTEGER NOT NULL UNIQUE REFERENCES learning_lessons(id) ON DELETE CASCADE',
-      // Local calendar day, YYYY-MM-DD.
+      // Local calendar day, YYYY-MM-DD. Empty while a lesson that was broken off is being taken to its end.
       day: 'TEXT NOT NULL',
       created_at: 'INTEGER NOT NULL',
     },

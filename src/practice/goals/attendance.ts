@@ -1,6 +1,12 @@
 /** Keeps the log of the lessons that the learner has attended: those that he has ended, and those that he has left. */
 import { broadcast } from '../../base/events.ts';
-import { listClassLessons, listUnloggedLessons, logStudiedLesson } from '../../db/practice/studyLog.ts';
+import {
+  listClassLessons,
+  listUnloggedLessons,
+  logStudiedLesson,
+  reopenStudiedLesson,
+} from '../../db/practice/studyLog.ts';
+import { markAttended } from '../../db/sessions.ts';
 import { formatDayKey, todayDayKey } from '../../shared/days.ts';
 import { log } from '../../shared/log.ts';
 import type { LearningSession } from '../../shared/records/learning.ts';
@@ -10,6 +16,13 @@ const SCAN_INTERVAL_MS = 60_000;
 /** By class, the lesson that it was on at the last look. */
 let lessonsSeen = new Map<number, number | null>();
 let timer: NodeJS.Timeout | undefined;
+
+/** The learner himself takes part in a class. A lesson that he had ended too early is in his plan again. */
+export function noteAttendance({ id, course_id, current_lesson_id, attended_at }: LearningSession): void {
+  markAttended(id);
+  const isAgain = current_lesson_id !== null && reopenStudiedLesson(current_lesson_id);
+  if (isAgain || attended_at === null) broadcast('schedule:changed', { course_id });
+}
 
 /** The learner has attended the lesson of a class today. */
 export function markLessonDone({ course_id, current_lesson_id }: LearningSession): void {

@@ -1,4 +1,5 @@
 import { scheduleProgress } from '../../course/division.ts';
+import { courseProgress } from '../../course/progress.ts';
 import { liveReviewTimes } from '../../db/cards/reviewCards.ts';
 import {
   listLessonLengths,
@@ -6,7 +7,7 @@ import {
   listStudySlots,
   type StudyGoal,
 } from '../../db/practice/goals.ts';
-import { furthestLessonByCourse, listStudyLog } from '../../db/practice/studyLog.ts';
+import { listStudyLog } from '../../db/practice/studyLog.ts';
 import { formatDayKey } from '../../shared/days.ts';
 import type { GoalSummary, ScheduleOverview } from '../../shared/records/studyPlan.ts';
 import { describeStudySlots } from '../../shared/studySlots.ts';
@@ -26,13 +27,10 @@ export function overview(
   const slots = describeStudySlots(listStudySlots());
   const reviewLoadOf = createReviewLoads(liveReviewTimes(), today);
   const log = listStudyLog();
-  const furthest = furthestLessonByCourse();
-  const logged = new Set(log.map(({ lesson_id }) => lesson_id));
-  const isLeft = ({ id, course_id, order_index }: GoalLesson) =>
-    !logged.has(id) && order_index >= (furthest.get(course_id) ?? 0);
   const goals = listStudyGoals().map((goal) => {
     const lessons = listGoalLessons(goal);
-    return { goal, lessons, left: lessons.filter(isLeft) };
+    const byId = new Map(lessons.map((lesson) => [lesson.id, lesson]));
+    return { goal, lessons, left: courseProgress(goal.course_id).ahead.map((id) => byId.get(id)!) };
   });
 
   const attended = groupByDay(

@@ -20,7 +20,7 @@ const MAX_PLAN_DAYS = 366;
 interface Planning {
   now: Date;
   ranges: readonly TimeRange[];
-  /** For each goal its lessons in teaching order, and those of them that are still to come. */
+  /** For each goal its lessons in teaching order, and those that are still to come, the next one first. */
   goals: readonly { lessons: readonly GoalLesson[]; left: readonly GoalLesson[] }[];
   attendedToday: readonly GoalLesson[];
   reviewLoadOf: (day: string) => ReviewLoad;

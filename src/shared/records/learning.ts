@@ -98,6 +98,10 @@ export interface LessonSummary
   segment_count: number;
   /** The documents from which it takes its texts. */
   doc_ids: number[];
+  /** The learner has it behind him. */
+  is_taken: boolean;
+  /** It is the one with which he goes on. */
+  is_next: boolean;
 }
 
 export interface LessonPlanView extends Pick<Lesson, 'title' | 'order_index' | 'plan_status'> {
@@ -224,6 +228,8 @@ export interface LearningSession {
   unanswered: UnansweredTurn | null;
   created_at: string;
   completed_at: string | null;
+  /** When the learner himself was there last. Null while only an AI has sat in his seat, or nobody has said a word. */
+  attended_at: string | null;
 }
 
 /** What the learner has said last, until the tutor's answer stands beside it among the messages. */
@@ -244,7 +250,14 @@ export interface UnansweredTurn {
 export interface SessionHistoryEntry
   extends Pick<
     LearningSession,
-    'id' | 'course_id' | 'status' | 'current_step_index' | 'mindmap_id' | 'created_at' | 'completed_at'
+    | 'id'
+    | 'course_id'
+    | 'status'
+    | 'current_step_index'
+    | 'mindmap_id'
+    | 'created_at'
+    | 'completed_at'
+    | 'attended_at'
   > {
   course_name: string;
   lesson_id: number | null;
