@@ -17,9 +17,18 @@ interface MindmapState {
   edges: EdgeMap;
 }
 
-type InteractionMode = 'idle' | 'dragging-node' | 'panning';
-export type DropAction = 'none' | 'reparent' | 'reorder';
 export type ReorderPosition = 'before' | 'after';
+
+/** What releasing a dragged card would do: hang it under another one, or put it beside a sibling. */
+export type Drop =
+  | { action: 'reparent'; targetId: string }
+  | { action: 'reorder'; targetId: string; position: ReorderPosition };
+
+/** What the user's hand holds: a card, or the view when there is none. */
+interface Drag {
+  nodeId: string | null;
+  drop: Drop | null;
+}
 
 export interface CanvasState {
   /** Screen pixels for one world unit. */
@@ -29,17 +38,8 @@ export interface CanvasState {
   panY: number;
   /** In the order of selection; the first member is the node of every single-node action. */
   selectedNodeIds: ReadonlySet<string>;
-  draggingNodeId: string | null;
   hoverNodeId: string | null;
-  interactionMode: InteractionMode;
-  dragOriginalPosX: number;
-  dragOriginalPosY: number;
-  dragOriginalParentId: number | null;
-  dragOriginalSortOrder: number;
-  dropTargetId: string | null;
-  dropAction: DropAction;
-  reorderSiblingId: string | null;
-  reorderPosition: ReorderPosition | null;
+  drag: Drag | null;
   /** Only the path to the selected node stays open. */
   autoCollapseMode: boolean;
   /** Nodes that the AI has just changed. */
@@ -99,19 +99,6 @@ export function createMindmapStore() {
 
 export type MindmapStore = ReturnType<typeof createMindmapStore>;
 
-const NO_DRAG = {
-  draggingNodeId: null,
-  dragOriginalPosX: 0,
-  dragOriginalPosY: 0,
-  dragOriginalParentId: null,
-  dragOriginalSortOrder: 0,
-  dropTargetId: null,
-  dropAction: 'none',
-  reorderSiblingId: null,
-  reorderPosition: null,
-  interactionMode: 'idle',
-} satisfies Partial<CanvasState>;
-
 export function createCanvasViewStore() {
   const [state, write] = createFields<CanvasState>({
     zoom: 1,
@@ -119,7 +106,7 @@ export function createCanvasViewStore() {
     panY: 0,
     selectedNodeIds: new Set(),
     hoverNodeId: null,
-    ...NO_DRAG,
+    drag: null,
     autoCollapseMode: true,
     highlightedNodeIds: new Set(),
     recallHidden: null,
@@ -139,16 +126,8 @@ export function createCanvasViewStore() {
     },
     selectNode: (key: string) => write({ selectedNodeIds: new Set(state.selectedNodeIds).add(key) }),
     clearSelection: () => write({ selectedNodeIds: new Set() }),
-    setDraggingNodeId: (draggingNodeId: string | null) => write({ draggingNodeId }),
     setHoverNodeId: (hoverNodeId: string | null) => write({ hoverNodeId }),
-    setInteractionMode: (interactionMode: InteractionMode) => write({ interactionMode }),
-    setDragOriginalPos: (x: number, y: number) => write({ dragOriginalPosX: x, dragOriginalPosY: y }),
-    setDragOriginalParentId: (id: number | null) => write({ dragOriginalParentId: id }),
-    setDragOriginalSortOrder: (order: number) => write({ dragOriginalSortOrder: order }),
-    setDropTargetId: (dropTargetId: string | null) => write({ dropTargetId }),
-    setDropAction: (dropAction: DropAction) => write({ dropAction }),
-    setReorderInfo: (reorderSiblingId: string | null, reorderPosition: ReorderPosition | null) =>
-      write({ reorderSiblingId, reorderPosition }),
+    setDrag: (drag: Drag | null) => write({ drag }),
     setAutoCollapseMode: (autoCollapseMode: boolean) => write({ autoCollapseMode }),
     setHighlightedNodes: (highlightedNodeIds: ReadonlySet<string>) => write({ highlightedNodeIds }),
     clearHighlightedNodes: () => write({ highlightedNodeIds: new Set() }),
@@ -161,7 +140,6 @@ export function createCanvasViewStore() {
       if (!state.recallLit.includes(key)) write({ recallLit: [...state.recallLit, key] });
     },
     clearRecall: () => write({ recallHidden: null, recallNodeId: null, recallLit: [] }),
-    clearDragState: () => write(NO_DRAG),
   };
 }
 

@@ -163,7 +163,7 @@ export class CanvasEngine {
   #rescueView(): void {
     const { scene, glide } = this.#arrangement;
     // While the user moves something, nothing is lost yet.
-    const inHand = this.viewInHand || this.scope.cv.canvasState.interactionMode !== 'idle';
+    const inHand = this.viewInHand || this.scope.cv.canvasState.drag !== null;
     if (scene.cards.size === 0 || glide.running || inHand || this.#camera.holdsView()) return;
     const view = rescueView(this.#boxes(), this.#view(), this.#surface.size, this.#playing);
     if (!view) return;

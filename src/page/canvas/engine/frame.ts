@@ -39,7 +39,7 @@ export function paintFrame(context: CanvasRenderingContext2D, frame: Frame): rea
   context.scale(zoom, zoom);
 
   const inView = worldInView(state, size);
-  const draggedId = state.interactionMode === 'dragging-node' ? state.draggingNodeId : null;
+  const draggedId = state.drag?.nodeId ?? null;
   drawEdges(context, glide.leavingEdges, inView, zoom, draggedId);
   drawEdges(context, scene.edges, inView, zoom, draggedId);
 
@@ -60,12 +60,11 @@ export function paintFrame(context: CanvasRenderingContext2D, frame: Frame): rea
     context.globalAlpha = 0.7;
     drawCard(context, dragged, frame);
     context.globalAlpha = 1;
-    const target = scene.cards.get(state.dropTargetId ?? '');
-    if (target) drawDropName(context, target.node.title, dragged.box, state, size);
   }
-
-  const sibling = state.dropAction === 'reorder' && scene.cards.get(state.reorderSiblingId ?? '');
-  if (sibling && state.reorderPosition) drawReorderIndicator(context, sibling.box, state.reorderPosition);
+  const drop = state.drag?.drop;
+  const target = scene.cards.get(drop?.targetId ?? '');
+  if (drop?.action === 'reorder' && target) drawReorderIndicator(context, target.box, drop.position);
+  else if (dragged && target) drawDropName(context, target.node.title, dragged.box, state, size);
   celebration.draw(context, (id) => scene.cards.get(id)?.box ?? null);
   return cards;
 }
@@ -75,7 +74,7 @@ function isOrdinary({ id, measure }: SceneCard, state: Readonly<CanvasState>): b
   return (
     !measure.isExpanded &&
     id !== state.hoverNodeId &&
-    id !== state.dropTargetId &&
+    id !== state.drag?.drop?.targetId &&
     !state.selectedNodeIds.has(id) &&
     !state.highlightedNodeIds.has(id)
   );
@@ -153,12 +152,13 @@ function drawWhole(
 ): void {
   const page = extras.renderedPageOf(id);
   const { textSelection, nodeMastery } = extras;
+  const drop = state.drag?.drop;
   const selection = textSelection?.nodeId === id && textSelection.pageIndex === page ? textSelection : null;
   drawNodeCard(context, node, measure, extras.render, {
     selected: state.selectedNodeIds.has(id),
     hovered: state.hoverNodeId === id,
     highlighted: state.highlightedNodeIds.has(id),
-    isDropTarget: state.dropAction === 'reparent' && state.dropTargetId === id,
+    isDropTarget: drop?.action === 'reparent' && drop.targetId === id,
     showCollapse: hasChildren,
     flashcardCount: extras.flashcardCounts.get(id) ?? 0,
     pageIndex: page,

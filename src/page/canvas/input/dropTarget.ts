@@ -1,17 +1,9 @@
 /** What releasing a dragged card would do. */
 import type { SceneCard } from '../engine/scene.ts';
 import { inRect, type Point } from '../geometry.ts';
-import type { DropAction, ReorderPosition } from '../stores.ts';
+import type { Drop } from '../stores.ts';
 import { topmostCard } from './hitTests.ts';
 
-export interface Drop {
-  action: DropAction;
-  /** The new parent, or the sibling beside which the card goes. */
-  targetId: string | null;
-  position: ReorderPosition | null;
-}
-
-const NO_DROP: Drop = { action: 'none', targetId: null, position: null };
 /** The outer parts of a sibling take the card beside it, the middle takes it in. */
 const REORDER_BAND = 0.3;
 
@@ -21,10 +13,10 @@ export function detectDropTarget(
   point: Point,
   cards: ReadonlyMap<string, SceneCard>,
   own: ReadonlySet<string>,
-): Drop {
-  if (dragged.node.node_type === 'root') return NO_DROP;
+): Drop | null {
+  if (dragged.node.node_type === 'root') return null;
   const target = topmostCard(cards, (card) => inRect(point, card.box) && !own.has(card.id));
-  if (!target) return NO_DROP;
+  if (!target) return null;
 
   const { id, node, box } = target;
   const siblings = node.parent_id !== null && node.parent_id === dragged.node.parent_id;
@@ -32,5 +24,5 @@ export function detectDropTarget(
   if (siblings && point.y - box.y < band) return { action: 'reorder', targetId: id, position: 'before' };
   if (siblings && point.y - box.y > box.h - band)
     return { action: 'reorder', targetId: id, position: 'after' };
-  return { action: 'reparent', targetId: id, position: null };
+  return { action: 'reparent', targetId: id };
 }

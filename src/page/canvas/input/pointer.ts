@@ -10,8 +10,9 @@ import type { SceneCard } from '../engine/scene.ts';
 import { distance, type Point, toScreenPoint, toWorldPoint } from '../geometry.ts';
 import type { Caret, CaretRange, TextSelection } from '../markdown/model.ts';
 import { caretsEqual, wordRangeAt } from '../markdown/selection.ts';
+import type { Drop } from '../stores.ts';
 import type { CanvasInteractionCallbacks } from './callbacks.ts';
-import { type Drop, detectDropTarget } from './dropTarget.ts';
+import { detectDropTarget } from './dropTarget.ts';
 import {
   type CardControl,
   caretIn,
@@ -48,7 +49,6 @@ type Gesture =
       own: ReadonlySet<string>;
       /** A click selects it alone. */
       selects: boolean;
-      drop: Drop;
     } & Travel);
 
 export function createPointer(engine: CanvasEngine, callbacks: CanvasInteractionCallbacks) {
@@ -76,11 +76,11 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
 
   function startPan(x: number, y: number, keepsSelection: boolean): void {
     gesture = { kind: 'pan', keepsSelection, from: { x, y }, held: null };
-    cv.setInteractionMode('panning');
+    cv.setDrag({ nodeId: null, drop: null });
   }
 
   function startCard(card: SceneCard, x: number, y: number, addsToSelection: boolean): void {
-    const { node, id } = card;
+    const { id } = card;
     const point = toWorldPoint(x, y, state);
     if (addsToSelection) cv.selectNode(id);
     gesture = {
@@ -89,17 +89,10 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       grip: { x: point.x - card.box.x, y: point.y - card.box.y },
       own: new Set([id, ...descendantIds(mm.mindmapState.nodes, id)]),
       selects: !addsToSelection,
-      drop: { action: 'none', targetId: null, position: null },
       from: { x, y },
       held: null,
     };
-    batch(() => {
-      cv.setDragOriginalPos(node.pos_x, node.pos_y);
-      cv.setDragOriginalParentId(node.parent_id);
-      cv.setDragOriginalSortOrder(node.sort_order);
-      cv.setDraggingNodeId(id);
-      cv.setInteractionMode('dragging-node');
-    });
+    cv.setDrag({ nodeId: id, drop: null });
   }
 
   function askAboutSelection(selection: TextSelection): void {
@@ -202,17 +195,8 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     engine.yieldCameraToUser();
     const point = toWorldPoint(x, y, state);
     const { card, grip, own } = gesture;
-    gesture.drop = detectDropTarget(card, point, engine.scene.cards, own);
-    showDrop(gesture.drop);
+    cv.setDrag({ nodeId: card.id, drop: detectDropTarget(card, point, engine.scene.cards, own) });
     engine.dragCard(card.id, point.x - grip.x, point.y - grip.y);
-  }
-
-  function showDrop({ action, targetId, position }: Drop): void {
-    batch(() => {
-      cv.setDropAction(action);
-      cv.setDropTargetId(action === 'reparent' ? targetId : null);
-      cv.setReorderInfo(action === 'reorder' ? targetId : null, position);
-    });
   }
 
   function showHover(card: SceneCard | null): void {
@@ -246,12 +230,13 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   /** A gesture that the system took away is no click, and drops no card. */
   function release(completed: boolean): void {
     const ended = gesture;
+    const drop = state.drag?.drop ?? null;
     gesture = null;
-    cv.clearDragState();
+    cv.setDrag(null);
     engine.markDirty();
     if (ended?.kind === 'text') endTextSelection();
     else if (ended && !completed) cancel(ended);
-    else if (ended?.kind === 'card') endCard(ended);
+    else if (ended?.kind === 'card') endCard(ended, drop);
     else if (ended?.kind === 'pan' && !ended.held && !ended.keepsSelection) clickCanvas();
   }
 
@@ -264,16 +249,15 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     if (ended.kind === 'card') engine.releaseCard(ended.card.id);
   }
 
-  function endCard({ card, selects, drop, held }: Extract<Gesture, { kind: 'card' }>): void {
-    const { action, targetId, position } = drop;
+  function endCard({ card, selects, held }: Extract<Gesture, { kind: 'card' }>, drop: Drop | null): void {
     if (!held) {
       if (selects) engine.focusNode(card.id, 'keep-position');
       else engine.startLayoutAnimation(card.id);
-    } else if (action === 'reparent') {
+    } else if (drop?.action === 'reparent') {
       // The card waits where it was dropped; then it glides to its new place, or back.
-      void edits.reparent(card.id, targetId!).finally(() => engine.releaseCard(card.id));
-    } else if (action === 'reorder') {
-      void edits.reorder(card.id, targetId!, position!).finally(() => engine.releaseCard(card.id));
+      void edits.reparent(card.id, drop.targetId).finally(() => engine.releaseCard(card.id));
+    } else if (drop?.action === 'reorder') {
+      void edits.reorder(card.id, drop.targetId, drop.position).finally(() => engine.releaseCard(card.id));
     } else {
       // Nothing takes the root in; it lies where it was put until the next layout.
       if (card.node.node_type === 'root') moveInStore(card.id);
