@@ -337,6 +337,8 @@ it('leaves a card where it was when the system takes the finger away', async () 
   const [from, to] = [await pointOn('甲'), await pointOn('乙')];
   const carry = async (end: 'touchCancel' | 'touchEnd') => {
     await touch('touchStart', from);
+    // One that doesn't rest first moves the view.
+    await page.waitForTimeout(250);
     await touch('touchMove', to);
     await touch(end);
     await rest();
@@ -346,6 +348,40 @@ it('leaves a card where it was when the system takes the finger away', async () 
   expect(await selectedTitles()).toEqual([]);
   await carry('touchEnd');
   expect((await nodeNamed('甲')).parent_id).toBe((await nodeNamed('乙')).id);
+});
+
+it('lets a thumb read the map, however fast it swipes', async () => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await show(['根', ['甲*', ['甲1'], ['甲2']], ['乙', ['乙1']], ['丙']]);
+  const touch = await fingers();
+  await click('甲*');
+  const order = () => page.evaluate(() => JSON.stringify([...canvasBench.ws.mm.mindmapState.nodes.values()]));
+  const before = await order();
+  const { x, y, w, h } = (await cards())['甲*']!;
+  // From the card's text, from its buttons, and from a card beside it.
+  for (const start of [y + h / 2, y + h - 27, (await pointOn('乙'))[1]]) {
+    for (const [steps, pause] of [
+      [2, 0],
+      [6, 16],
+      [20, 30],
+    ] as const) {
+      const from: [number, number] = [x + w / 2, Math.min(start, 800)];
+      const { panX, panY } = await view();
+      await touch('touchStart', from);
+      for (let step = 1; step <= steps; step++) {
+        await touch('touchMove', [from[0] + 2, from[1] - (200 * step) / steps]);
+        await page.waitForTimeout(pause);
+      }
+      await touch('touchEnd');
+      expect([(await view()).panX - panX, (await view()).panY - panY].map(Math.round)).toEqual([2, -200]);
+      await setView({ zoom: 1, panX, panY });
+    }
+  }
+  expect(await order()).toBe(before);
+  expect(await page.evaluate(() => [canvasBench.calls, canvasBench.engine.selectedText()])).toEqual([
+    [],
+    null,
+  ]);
 });
 
 it('is sharp on a fine screen, and takes fingers', async () => {

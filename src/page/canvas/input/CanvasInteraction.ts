@@ -28,11 +28,11 @@ export class CanvasInteraction {
     const pointer = createPointer(engine, callbacks);
     this.#pointer = pointer;
     const touch = createTouch({
-      press: (point) => this.#press(point, false),
+      takeView: (point) => pointer.takeView(...this.#onCanvas(point)),
+      take: (point) => pointer.take(...this.#onCanvas(point)),
       move: (point) => this.#move(point),
       release: pointer.release,
-      hasMoved: () => pointer.hasMoved,
-      doubleClick: (point) => this.#doubleClick(point),
+      tap: (point, isSecond) => this.#tap(point, isSecond),
       longPress: (point) => this.#longPress(point),
       startPinch: () => this.#holdView(true),
       pinch: (from, to, factor) => this.#pinch(from, to, factor),
@@ -44,7 +44,7 @@ export class CanvasInteraction {
     const active = { signal, passive: false };
     canvas.addEventListener(
       'mousedown',
-      (event) => event.button === 0 && this.#press(pointOf(event), event.shiftKey),
+      (event) => event.button === 0 && this.#press(pointOf(event), event),
       { signal },
     );
     canvas.addEventListener('mousemove', (event) => this.#move(pointOf(event)), { signal });
@@ -72,8 +72,14 @@ export class CanvasInteraction {
     return [x - left, y - top];
   }
 
-  #press(point: Point, shift: boolean): void {
-    this.#pointer.press(...this.#onCanvas(point), shift);
+  #press(point: Point, { shiftKey, detail }: MouseEvent): void {
+    this.#pointer.press(...this.#onCanvas(point), { shift: shiftKey, isSecond: detail === 2 });
+  }
+
+  #tap(point: Point, isSecond: boolean): void {
+    this.#pointer.press(...this.#onCanvas(point), { shift: false, isSecond });
+    this.#pointer.release(true);
+    if (isSecond) this.#doubleClick(point);
   }
 
   #move(point: Point): void {
@@ -91,10 +97,11 @@ export class CanvasInteraction {
     if (card) this.#callbacks.onNodeContextMenu?.(card.id, point.x, point.y);
   }
 
-  /** Ends the press as a click, which selects and opens the card, and then opens its menu. */
+  /** Selects and opens the card as a click would, and then opens its menu. */
   #longPress(point: Point): boolean {
     const card = this.#cardWithMenu(point);
     if (!card || !this.#callbacks.onNodeContextMenu) return false;
+    this.#pointer.take(...this.#onCanvas(point));
     this.#pointer.release(true);
     this.#callbacks.onNodeContextMenu(card.id, point.x, point.y);
     return true;

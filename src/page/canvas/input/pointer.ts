@@ -4,6 +4,7 @@
  */
 import { batch } from 'solid-js';
 import { descendantIds } from '../../../shared/tree.ts';
+import { isNarrowScreen } from '../../ui/narrowScreen.ts';
 import type { TextRegion } from '../card/model.ts';
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
 import type { SceneCard } from '../engine/scene.ts';
@@ -56,6 +57,8 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   const { canvasState: state } = cv;
   let gesture: Gesture | null = null;
   let hoveredDot: string | null = null;
+  /** What the latest click sent to the middle. The second click of a double click means it, wherever it is by then. */
+  let sentAway: string | null = null;
 
   const shown: Shown = { cards: engine.scene.cards, state, extras: engine.extras };
 
@@ -111,59 +114,55 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     narration: (id) => engine.toggleNodeNarration(id),
   };
 
-  /** What lies on the cards takes the press before the cards do. True when something did. */
-  function pressControl(x: number, y: number): boolean {
+  /** What a press does at once: the buttons and badges on the cards take it before the cards do. */
+  function actionAt(x: number, y: number): (() => void) | null {
     const { textSelection, showAskBubble } = engine.extras;
-    if (textSelection && showAskBubble && hitAskBubble(x, y, shown)) {
-      askAboutSelection(textSelection);
-      return true;
-    }
-    engine.setTextSelection(null);
+    if (textSelection && showAskBubble && hitAskBubble(x, y, shown))
+      return () => askAboutSelection(textSelection);
     const source = hitTestSourceBadge(x, y, shown);
-    if (source) {
-      callbacks.onOpenSource?.(source.node.source_doc);
-      return true;
-    }
+    if (source) return () => callbacks.onOpenSource?.(source.node.source_doc);
     const badge = hitTestFlashcardBadge(x, y, shown);
-    if (badge) {
-      callbacks.onFlashcardBadge?.(badge.id);
-      return true;
-    }
-    const text = textAt(x, y);
-    if (text) {
-      gesture = { kind: 'text', region: text.region };
-      selectText(text.region, text.caret, text.caret);
-      return true;
-    }
-    return false;
-  }
-
-  function press(x: number, y: number, shift: boolean): void {
-    // A release outside the canvas was not seen.
-    if (gesture) release(false);
-    if (state.recallHidden !== null) {
-      startPan(x, y, shift);
-      return;
-    }
-    if (pressControl(x, y)) return;
-    const card = hitTestNode(x, y, shown);
-    if (!card) {
-      startPan(x, y, shift);
-      return;
-    }
-    if (hitCollapseToggle(x, y, card, state)) {
-      void edits.toggleCollapsed(card.id);
-      return;
-    }
+    if (badge) return () => callbacks.onFlashcardBadge?.(badge.id);
+    const card = textAt(x, y) ? null : hitTestNode(x, y, shown);
+    if (!card) return null;
+    if (hitCollapseToggle(x, y, card, state)) return () => void edits.toggleCollapsed(card.id);
     const control = hitTestNodeControl(x, y, card, shown);
-    if (control) {
+    if (!control) return null;
+    return () =>
       batch(() => {
         if (!state.selectedNodeIds.has(card.id)) cv.selectNode(card.id);
         controls[control](card.id, engine.getExpandedNodePage(card.id));
       });
+  }
+
+  function press(x: number, y: number, { shift, isSecond }: { shift: boolean; isSecond: boolean }): void {
+    // A release outside the canvas was not seen.
+    if (gesture) release(false);
+    if (isSecond && sentAway !== null) return;
+    sentAway = null;
+    const act = state.recallHidden === null ? actionAt(x, y) : null;
+    if (!act) {
+      take(x, y, shift);
       return;
     }
-    startCard(card, x, y, shift);
+    act();
+    engine.setTextSelection(null);
+  }
+
+  /** Holds what lies there: text of the open card, a card, or the view. */
+  function take(x: number, y: number, shift = false): void {
+    engine.setTextSelection(null);
+    const recalling = state.recallHidden !== null;
+    const text = recalling ? null : textAt(x, y);
+    const card = recalling ? null : hitTestNode(x, y, shown);
+    if (text) {
+      gesture = { kind: 'text', region: text.region };
+      selectText(text.region, text.caret, text.caret);
+    } else if (card) {
+      startCard(card, x, y, shift);
+    } else {
+      startPan(x, y, shift);
+    }
   }
 
   /** The wheel may turn meanwhile: what was taken stays under the pointer at every zoom. */
@@ -251,8 +250,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
 
   function endCard({ card, selects, held }: Extract<Gesture, { kind: 'card' }>, drop: Drop | null): void {
     if (!held) {
-      if (selects) engine.focusNode(card.id, 'keep-position');
-      else engine.startLayoutAnimation(card.id);
+      click(card.id, selects);
     } else if (drop?.action === 'reparent') {
       // The card waits where it was dropped; then it glides to its new place, or back.
       void edits.reparent(card.id, drop.targetId).finally(() => engine.releaseCard(card.id));
@@ -263,6 +261,17 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       if (card.node.node_type === 'root') moveInStore(card.id);
       engine.releaseCard(card.id);
     }
+  }
+
+  /** Opens the card: on a phone in the middle, where all of it is seen. */
+  function click(id: string, selects: boolean): void {
+    if (!selects) {
+      engine.startLayoutAnimation(id);
+      return;
+    }
+    const toMiddle = isNarrowScreen() && id !== engine.expandedNodeId;
+    sentAway = toMiddle ? id : null;
+    engine.focusNode(id, toMiddle ? 'center-in-viewport' : 'keep-position');
   }
 
   function moveInStore(id: string): void {
@@ -281,6 +290,10 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function doubleClick(x: number, y: number): void {
+    if (sentAway !== null) {
+      callbacks.onNodeDoubleClick?.(sentAway);
+      return;
+    }
     if (state.recallHidden !== null || hitTestSourceBadge(x, y, shown)) return;
     const text = textAt(x, y);
     if (text) {
@@ -296,6 +309,8 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
 
   return {
     press,
+    take,
+    takeView: (x: number, y: number) => startPan(x, y, true),
     move,
     release,
     doubleClick,
@@ -304,9 +319,5 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       reportMasteryHover(null);
     },
     cardAt: (x: number, y: number) => hitTestNode(x, y, shown),
-    /** Whether the press has become a drag or a pan. */
-    get hasMoved(): boolean {
-      return gesture !== null && gesture.kind !== 'text' && gesture.held !== null;
-    },
   };
 }

@@ -1,24 +1,30 @@
 /**
- * Fingers on the canvas. One is a pointer of its own, with a long press for the context menu and a double tap for a double
- * click; two pinch and move the view. All points are window coordinates.
+ * Fingers on the canvas. One that sets off at once moves the view, as on any page; one that rests first takes what lies
+ * there, as the mouse does. One that stays is a tap, or a long press for the context menu. Two pinch and move the view. All
+ * points are window coordinates.
  */
 import { distance, type Point } from '../geometry.ts';
 
+/** A finger that rests this long before it sets off doesn't mean to scroll. */
+const REST_MS = 200;
+/** A resting finger trembles by less. */
+const REST_SLOP = 3;
 const LONG_PRESS_MS = 550;
-/** A finger that wanders further is no long press. */
-const LONG_PRESS_SLOP = 10;
+/** A finger that wanders further is no tap and no long press. */
+const TAP_SLOP = 10;
 const DOUBLE_TAP_MS = 350;
 const DOUBLE_TAP_SLOP = 30;
-/** The second tap's click is done with by then. */
-const DOUBLE_CLICK_DELAY_MS = 50;
 
 interface TouchTarget {
-  press(point: Point): void;
+  /** From this point on the view follows the finger. */
+  takeView(point: Point): void;
+  /** From this point on the finger drags what lies there. */
+  take(point: Point): void;
   move(point: Point): void;
   release(completed: boolean): void;
-  hasMoved(): boolean;
-  doubleClick(point: Point): void;
-  /** Opens the menu of what lies there, after the press has ended as a click; false when there is none. */
+  /** The second tap at one place also makes a double tap. */
+  tap(point: Point, isSecond: boolean): void;
+  /** Opens the menu of what lies there; false when there is none. */
   longPress(point: Point): boolean;
   startPinch(): void;
   /** The middle of the fingers went from one point to another, and their distance grew by a factor. */
@@ -30,7 +36,10 @@ interface Finger {
   id: number;
   start: Point;
   last: Point;
-  menuOpened: boolean;
+  startTime: number;
+  /** Whether it had rested when it set off; unknown until then. */
+  rested?: boolean;
+  doing: 'nothing' | 'dragging' | 'menu';
 }
 
 interface Pinch {
@@ -45,7 +54,6 @@ export function createTouch(target: TouchTarget) {
   let pinch: Pinch | null = null;
   let lastTap: { point: Point; time: number } | null = null;
   let longPressTimer = 0;
-  let doubleTapTimer = 0;
 
   function pinchMetrics([first, second]: TouchList): Pinch {
     const a = pointOf(first!);
@@ -54,30 +62,39 @@ export function createTouch(target: TouchTarget) {
   }
 
   function longPress(): void {
-    longPressTimer = 0;
-    if (finger && !target.hasMoved()) finger.menuOpened = target.longPress(finger.start);
+    if (finger?.doing === 'nothing' && target.longPress(finger.start)) finger.doing = 'menu';
   }
 
-  function clearLongPress(): void {
-    clearTimeout(longPressTimer);
-    longPressTimer = 0;
-  }
-
-  function endFinger(point: Point, cancelled: boolean): void {
-    clearLongPress();
-    if (!finger) return;
-    const { menuOpened } = finger;
-    finger = null;
-    const tapped = !cancelled && !menuOpened && !target.hasMoved();
-    if (!menuOpened) target.release(!cancelled);
-    const now = performance.now();
-    const second = tapped && lastTap && now - lastTap.time < DOUBLE_TAP_MS;
-    if (second && distance(lastTap!.point, point) < DOUBLE_TAP_SLOP) {
-      lastTap = null;
-      doubleTapTimer = window.setTimeout(() => target.doubleClick(point), DOUBLE_CLICK_DELAY_MS);
-    } else {
-      lastTap = tapped ? { point, time: now } : null;
+  function moveFinger(moved: Finger, time: number): void {
+    const way = distance(moved.last, moved.start);
+    // The times of the events count: a busy page hears of them late.
+    if (way >= REST_SLOP) moved.rested ??= time - moved.startTime >= REST_MS;
+    if (moved.doing === 'nothing' && way > TAP_SLOP) {
+      clearTimeout(longPressTimer);
+      moved.doing = 'dragging';
+      if (moved.rested) target.take(moved.start);
+      else target.takeView(moved.start);
     }
+    if (moved.doing === 'dragging') target.move(moved.last);
+  }
+
+  /** Without the time at which it was lifted, the finger was taken away. */
+  function endFinger(time?: number): void {
+    clearTimeout(longPressTimer);
+    const ended = finger;
+    finger = null;
+    if (ended?.doing === 'dragging') target.release(time !== undefined);
+    if (ended?.doing === 'nothing' && time !== undefined) tap(ended.start, time);
+    else lastTap = null;
+  }
+
+  function tap(point: Point, time: number): void {
+    const isSecond =
+      lastTap !== null &&
+      time - lastTap.time < DOUBLE_TAP_MS &&
+      distance(lastTap.point, point) < DOUBLE_TAP_SLOP;
+    lastTap = isSecond ? null : { point, time };
+    target.tap(point, isSecond);
   }
 
   function endPinch(): void {
@@ -91,14 +108,19 @@ export function createTouch(target: TouchTarget) {
       // That also keeps a text field focused, and the keyboard lying over the map.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       if (event.touches.length >= 2) {
-        if (finger) endFinger(finger.last, true);
+        endFinger();
         if (!pinch) target.startPinch();
         pinch = pinchMetrics(event.touches);
       } else if (!pinch) {
         const touch = event.touches[0]!;
         const point = pointOf(touch);
-        finger = { id: touch.identifier, start: point, last: point, menuOpened: false };
-        target.press(point);
+        finger = {
+          id: touch.identifier,
+          start: point,
+          last: point,
+          startTime: event.timeStamp,
+          doing: 'nothing',
+        };
         longPressTimer = window.setTimeout(longPress, LONG_PRESS_MS);
       }
     },
@@ -115,8 +137,7 @@ export function createTouch(target: TouchTarget) {
         const touch = touches.find((each) => each.identifier === finger!.id) ?? touches[0];
         if (!touch) return;
         finger.last = pointOf(touch);
-        if (distance(finger.last, finger.start) > LONG_PRESS_SLOP) clearLongPress();
-        if (!finger.menuOpened) target.move(finger.last);
+        moveFinger(finger, event.timeStamp);
       }
     },
 
@@ -124,17 +145,14 @@ export function createTouch(target: TouchTarget) {
       event.preventDefault();
       // The finger that is left after a pinch does nothing until it is lifted.
       if (pinch && event.touches.length <= 1) endPinch();
-      else if (finger) endFinger(finger.last, false);
+      else if (finger) endFinger(event.timeStamp);
     },
 
     cancel(): void {
       endPinch();
-      if (finger) endFinger(finger.last, true);
+      endFinger();
     },
 
-    cleanup(): void {
-      clearLongPress();
-      clearTimeout(doubleTapTimer);
-    },
+    cleanup: () => clearTimeout(longPressTimer),
   };
 }
