@@ -52,7 +52,7 @@ beforeEach(async () => {
   const root = { mindmap_id: map.id, title: map.title, node_type: 'root', description: DECK } as const;
   card = await host.invoke('db:createNode', root);
   await host.invoke('settings:setSetting', 'open_workspaces', { ids: [map.id], activeId: map.id });
-  page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+  page = await browser.newPage({ viewport: { width: 1200, height: 800 }, hasTouch: true });
   return () => page.close();
 });
 
@@ -160,6 +160,22 @@ it('leaves the menu of the title bar within reach on a phone, where it covers th
   await page.getByLabel('展开菜单').click();
   await page.getByRole('button', { name: '目标', exact: true }).click();
   await page.getByRole('heading', { name: '目标', exact: true }).first().waitFor();
+});
+
+it('presses nothing with the tap that brings the bar back on a phone', async () => {
+  const description = serializeDeck([slide('光反应', ['叶绿体里的色素吸收阳光，'.repeat(12), '光反应'])]);
+  await host.invoke('db:updateNode', { id: card.id, description });
+  await play();
+  await page.setViewportSize({ width: 390, height: 844 });
+  const pause = page.getByTitle('暂停讲解');
+  const { x, y, width, height } = (await pause.boundingBox())!;
+  const tap = () => page.touchscreen.tap(x + width / 2, y + height / 2);
+  await page.locator('.playback-bar-idle').waitFor();
+  await tap();
+  await page.locator('.playback-bar:not(.playback-bar-idle)').waitFor();
+  expect(await pause.count()).toBe(1);
+  await tap();
+  await page.getByTitle('继续讲解').waitFor();
 });
 
 it('waits while the listener tries out a simulation', async () => {

@@ -30,7 +30,11 @@ export function PlaybackBar(props: { ws: LectureScope }) {
   }
 
   return (
-    <div class="playback-bar floating" classList={{ 'playback-bar-idle': isIdle() }}>
+    <div
+      class="playback-bar floating"
+      classList={{ 'playback-bar-idle': isIdle() }}
+      on:touchend={pressNothingUnseen}
+    >
       <SeekTrack playback={playback} onDragging={setDragging} />
       <div class="playback-controls">
         <div>
@@ -111,6 +115,11 @@ export function PlaybackBar(props: { ws: LectureScope }) {
       </Show>
     </div>
   );
+}
+
+/** The tap that wakes the bar has begun between the buttons, and would press the one that comes below the finger. */
+function pressNothingUnseen(event: TouchEvent): void {
+  if (event.target === event.currentTarget) event.preventDefault();
 }
 
 interface SwitchProps {
