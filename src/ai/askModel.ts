@@ -6,11 +6,12 @@
  */
 import { getAgentPersona } from '../db/agents.ts';
 import { log } from '../shared/log.ts';
+import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { TaskType } from '../shared/records/task.ts';
 import { buildLanguageInstruction, getLearningLanguage } from './languageInstruction.ts';
 import { executeRawWithLog } from './modelCall.ts';
-import { brokenReply, fitToSchema, modelFields, proseReply, type ReplyOf } from './modelFields.ts';
+import { fitToSchema, isBrokenObject, type ReplyOf } from './modelFields.ts';
 import type { PromptValues } from './promptRegistry/blocks.ts';
 import { buildSystemPrompt, renderUserTurn } from './promptRegistry/render.ts';
 import type { LearningSpec } from './prompts/learning/learningSpec.ts';
@@ -74,15 +75,16 @@ export async function askModel<Schema extends JsonSchema>({
   const ask = async (task: number | null) => {
     const messages = questionMessages(spec.id, material);
     let { value, logId } = await executeRawWithLog(provider, messages, options, task, route);
-    const broken = brokenMessage && brokenReply(value);
-    if (broken) {
+    const text = trimmedText(value);
+    if (brokenMessage && isBrokenObject(text)) {
       log.warn(`[AIService] 「${title}」的 JSON 结构没通过校验，另发一次只修格式的请求`);
-      ({ value, logId } = await repairJson(broken, task, route));
+      ({ value, logId } = await repairJson(text, spec.schema, task, route));
       if (!value) throw new Error(brokenMessage);
     }
-    const prose = proseField && proseReply(value);
-    const fields = prose ? { [proseField]: prose } : modelFields(value);
-    if (!fields) throw new Error((value !== null && brokenMessage) || emptyMessage);
+    const isProse = proseField && text !== '' && !isBrokenObject(text);
+    const fields = isProse ? { [proseField]: text } : value;
+    // A refusal must never pass for an empty result.
+    if (!isRecord(fields)) throw new Error((value !== null && brokenMessage) || emptyMessage);
     return { reply: fitToSchema(fields, spec.schema), fields, logId };
   };
   return taskId === undefined ? runTracked(taskType, title, ask, { mindmapId, signal }) : ask(taskId);

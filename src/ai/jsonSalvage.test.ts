@@ -21,8 +21,5 @@ test('a salvaged reply speaks with the longest text of its proposals', () => {
     reply: '长一些',
     answer: '长一些',
     reason: 'r',
-    missing_concepts: [],
-    __salvaged: true,
-    __fallback: true,
   });
 });

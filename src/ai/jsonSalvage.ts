@@ -1,5 +1,6 @@
 /** Saves what can be saved of a reply that should have been a JSON object and isn't. */
 import { asText } from '../shared/looseValues.ts';
+import { type JsonSchema, unquoted } from './structuredReply.ts';
 
 interface Span {
   start: number;
@@ -7,32 +8,12 @@ interface Span {
   end: number;
 }
 
-/** The reply as callers of learning calls expect one, holding the text that came instead. */
-export function fallbackReply(text: string): Record<string, unknown> {
-  const reply = text.trim();
-  return {
-    reply,
-    answer: reply,
-    action: 'explain',
-    node_proposals: [],
-    reason: '',
-    missing_concepts: [],
-    load_nodes: [],
-    __fallback: true,
-  };
-}
-
-export function salvageReply(text: string): Record<string, unknown> | null {
-  const found = extractJsonObject(text);
+/** The object that is there, with something to say in it. */
+export function salvageReply(text: string, schema?: JsonSchema): Record<string, unknown> | null {
+  const found = extractJsonObject(text, schema);
   if (!found) return null;
   const reply = typeof found.reply === 'string' ? found.reply : longestText(found);
-  return {
-    ...fallbackReply(''),
-    ...found,
-    reply,
-    answer: typeof found.answer === 'string' ? found.answer : reply,
-    __salvaged: true,
-  };
+  return { ...found, reply, answer: typeof found.answer === 'string' ? found.answer : reply };
 }
 
 function longestText({ node_proposals: proposals, reason }: Record<string, unknown>): string {
@@ -44,13 +25,16 @@ function longestText({ node_proposals: proposals, reason }: Record<string, unkno
 }
 
 /** The longest JSON object that stands in the text by itself, not as a value inside a larger structure. */
-export function extractJsonObject(source: string | null | undefined): Record<string, unknown> | null {
+export function extractJsonObject(
+  source: string | null | undefined,
+  schema: JsonSchema = {},
+): Record<string, unknown> | null {
   const text = (source ?? '').trim();
   const spans = outermostSpans(text).filter((span) => standsAlone(text, span));
   spans.sort((a, b) => b.end - b.start - (a.end - a.start));
   for (const { start, end } of spans) {
     try {
-      return JSON.parse(text.slice(start, end + 1));
+      return unquoted(JSON.parse(text.slice(start, end + 1)), schema) as Record<string, unknown>;
     } catch {
       // The next one may parse.
     }

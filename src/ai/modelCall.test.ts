@@ -19,24 +19,14 @@ const options = { model: 'ok', result_schema: { type: 'object', required: ['repl
 
 test.each([
   ['a fitting object', '{"reply":"甲","step":1}', { reply: '甲', step: 1 }, null],
-  ['prose', '你好', { reply: '你好', answer: '你好', __fallback: true }, null],
-  [
-    'an object without a field',
-    '{"reply":"甲"}',
-    { reply: '甲', __salvaged: true, __fallback: true },
-    ' (salvaged)',
-  ],
-  [
-    'a cut-off object',
-    '{"reply":"甲',
-    { reply: '{"reply":"甲', answer: '{"reply":"甲', __fallback: true },
-    '',
-  ],
+  ['prose', '你好', '你好', null],
+  ['an object without a field', '{"reply":"甲"}', { reply: '甲', answer: '甲' }, ' (salvaged)'],
+  ['a cut-off object', '{"reply":"甲', '{"reply":"甲', ''],
   ['nothing', '', null, null],
 ])('%s comes back as a value and leaves one log row', async (_, reply, expected, problem) => {
   engine.model.answer = () => reply;
   const call = await executeRawWithLog(engine.provider('ok'), [{ role: 'user', content: '问' }], options);
-  expect(call.value).toEqual(expected && expect.objectContaining(expected));
+  expect(call.value).toEqual(expected);
   expect(getLogById(call.logId!)).toMatchObject({
     task_id: null,
     task_type: 'raw',

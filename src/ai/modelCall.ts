@@ -6,7 +6,7 @@ import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
 import type { CallOptions, Completion } from './driver.ts';
-import { fallbackReply, salvageReply } from './jsonSalvage.ts';
+import { salvageReply } from './jsonSalvage.ts';
 import { getDriver } from './providers.ts';
 import { stopSignals } from './stopSignals.ts';
 
@@ -14,8 +14,7 @@ export const AI_CALL_TIMEOUT_MS = 600_000;
 
 interface CallResult {
   /**
-   * The reply: its text, or with a schema the parsed object. What was no such object comes marked `__fallback`, with
-   * the text in `reply`. Null when the reply was empty.
+   * With a schema the object that could be read in the reply, else its text. Null when the reply was empty.
    */
   value: unknown;
   /** Null when the log could not be written. */
@@ -90,12 +89,12 @@ async function withinTimeLimit<T>(
 
 function readCompletion({ result, error }: Completion, options: CallOptions, route: string) {
   if (error) {
-    const salvaged = salvageReply(error.data);
+    const salvaged = salvageReply(error.data, options.result_schema);
     const [kind, told] = salvaged
       ? ['JSON parse fallback (salvaged)', 'salvaged parsed fields']
       : ['JSON parse fallback', 'fallback to text'];
     log.warn(`[AIService] Structured output invalid, ${told} (${route}): ${error.message}`);
-    const value = salvaged ?? fallbackReply(error.data);
+    const value = salvaged ?? error.data.trim();
     return { value, success: false, response: error.data, error_message: `${kind}: ${error.message}` };
   }
   const success = { success: true, error_message: '' };
@@ -103,8 +102,7 @@ function readCompletion({ result, error }: Completion, options: CallOptions, rou
   const { value } = result[0]!;
   const response = typeof value === 'string' ? value : JSON.stringify(value);
   if (options.result_schema && typeof value === 'string' && !/^[{[]/.test(value)) {
-    log.warn(`[AIService] Model returned plain text despite schema (${route}), wrapping as reply`);
-    return { ...success, value: fallbackReply(value), response };
+    log.warn(`[AIService] Model returned plain text despite schema (${route})`);
   }
   return { ...success, value, response };
 }

@@ -10,6 +10,38 @@ const good = '{"slides": [{"title": "```"}], "note": 7}';
 const value = (given: unknown) => ({ result: [{ value: given }] });
 const problem = (data: string) => ({ result: [], error: { message: expect.any(String), data } });
 
+test('numbers and truth values lose the quotes that a model has put around them, texts keep theirs', () => {
+  const card = {
+    type: 'object',
+    properties: {
+      id: { type: 'number' },
+      title: { type: 'string' },
+      below: { type: 'array', items: { $ref: '#/$defs/card' } },
+    },
+  };
+  const form = {
+    properties: {
+      done: { type: 'boolean' },
+      card: { $ref: '#/$defs/card' },
+      ids: { items: card.properties.id },
+    },
+    required: ['done'],
+    $defs: { card },
+  };
+  const reply = {
+    done: 'False',
+    card: { id: ' 2', title: '12', below: [{ id: '#3' }, { id: '三' }, { id: '' }] },
+    ids: ['-0.5', 4, '1 2'],
+  };
+  expect(readStructuredReply(JSON.stringify(reply), form)).toEqual(
+    value({
+      done: false,
+      card: { id: 2, title: '12', below: [{ id: 3 }, { id: '三' }, { id: '' }] },
+      ids: [-0.5, 4, '1 2'],
+    }),
+  );
+});
+
 test.each([
   ['blank', ' \n', { result: [] }],
   ['an object, its optional and inner parts unchecked', good, value(JSON.parse(good))],

@@ -26,8 +26,9 @@ export function readStructuredReply(reply: string, schema: JsonSchema): ReadRepl
   if (start === -1) return { result: [{ value: text }] };
   const inner = text.slice(start, text.lastIndexOf('}') + 1);
   const whole = parseObject(text);
-  const value = whole ?? parseObject(inner);
-  if (!value) return { result: [], error: { message: '回复不是完整的 JSON 对象', data: text } };
+  const found = whole ?? parseObject(inner);
+  if (!found) return { result: [], error: { message: '回复不是完整的 JSON 对象', data: text } };
+  const value = unquoted(found, schema) as Record<string, unknown>;
   const problem = rootProblem(value, schema);
   if (problem) return { result: [], error: { message: problem, data: whole ? text : inner } };
   return { result: [{ value }] };
@@ -48,6 +49,25 @@ function parseObject(text: string): Record<string, unknown> | null {
   } catch {
     return null;
   }
+}
+
+/** Models put quotes around numbers and truth values, and before an id the # with which they have read it. */
+export function unquoted(value: unknown, schema: JsonSchema, parts = schema.$defs): unknown {
+  const part = typeof schema.$ref === 'string' ? schema.$ref.slice('#/$defs/'.length) : '';
+  const { type, items = {}, properties = {} } = part ? (parts as Record<string, JsonSchema>)[part]! : schema;
+  if (Array.isArray(value)) return value.map((item) => unquoted(item, items as JsonSchema, parts));
+  if (isRecord(value)) {
+    const schemas = new Map(Object.entries(properties as Record<string, JsonSchema>));
+    const fields = Object.entries(value);
+    return Object.fromEntries(
+      fields.map(([name, field]) => [name, unquoted(field, schemas.get(name) ?? {}, parts)]),
+    );
+  }
+  if (typeof value !== 'string') return value;
+  const word = value.trim().toLowerCase();
+  if (type === 'boolean') return word === 'true' || (word === 'false' ? false : value);
+  const [, number] = (type === 'number' && /^#?(-?\d+(?:\.\d+)?)$/.exec(word)) || [];
+  return number ? Number(number) : value;
 }
 
 /**

@@ -106,6 +106,19 @@ it('lets the model look at the very node that was talked about', async () => {
   expect(filings()[1]).toContain(`【节点详细信息】\n【#${root.id} 光合作用】`);
 });
 
+it('files nothing when not one change could be made, and does it the next time', async () => {
+  const node = engine.node({ title: '光反应', parent_id: root.id });
+  await question(node);
+  const update = (node_id: unknown) => ({
+    reply: '',
+    node_proposals: [{ type: 'update', node_id, title: '光反应', description: '水是电子的来源。' }],
+  });
+  files(update(999));
+  await expect(syncMindmap(ROUND)).rejects.toThrow('没有一处能落到图上');
+  files(update(`${node.id}`));
+  expect((await syncMindmap(ROUND)).results).toMatchObject([{ counts: { update: 1 }, filed: true }]);
+});
+
 it('passes over a question whose map is gone', async () => {
   const { id: mindmap_id } = createMindmap({ title: '旧图' });
   const place = { current_lesson_id: null, current_segment_id: null, agent_id: null };

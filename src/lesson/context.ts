@@ -7,6 +7,7 @@ import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
 import { sentSource } from '../ai/prompts/sentSource.ts';
 import { renderLessonPlan } from '../course/plan/render.ts';
 import { type KnownCards, writtenCards } from '../maps/knownCards.ts';
+import { NO_MORE_MATERIAL } from '../maps/materialReader.ts';
 import { type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
 import { renderMapChanges, renderMindmapOverview, renderSnapshotOverview } from '../maps/outline.ts';
 import type {
@@ -55,7 +56,8 @@ export interface FetchedMaterial {
   passages: Passages;
 }
 
-export function buildContextSegments(input: TurnInput): ChatMessage[] {
+/** With `isLast` he will get no more than this. */
+export function buildContextSegments(input: TurnInput, isLast = false): ChatMessage[] {
   const { lesson, steps, stepIndex } = input;
   const said = segmentTranscript(input);
   const earlier = input.history.filter(({ step }) => step !== undefined && step !== stepIndex);
@@ -74,7 +76,7 @@ export function buildContextSegments(input: TurnInput): ChatMessage[] {
     snapshot ? renderSnapshotOverview(snapshot) : renderMindmapOverview(input.mindmapNodes),
     said.filter(isTutorsTurn).length < 2 && lastExchange(earlier),
   ];
-  const user = [referenceMaterial(input.fetched), learnerBlock(input, occasion)];
+  const user = [referenceMaterial(input.fetched, isLast), learnerBlock(input, occasion)];
   return [
     ...system.flatMap((content): ChatMessage[] => (content ? [{ role: 'system', content }] : [])),
     ...said.map((message) => transcriptMessage(message, snapshot !== null)),
@@ -148,12 +150,13 @@ function transcriptMessage(message: SessionMessage, withChanges: boolean): ChatM
   return { role: isTutor ? 'assistant' : 'user', content };
 }
 
-function referenceMaterial({ nodeDetails, passages }: FetchedMaterial): string {
+function referenceMaterial({ nodeDetails, passages }: FetchedMaterial, isLast: boolean): string {
   const parts = [
     nodeDetails.size > 0 &&
       `${MARKERS.nodeDetails}（卡片的画布摘要、正文和讲稿，用来核对；导图那棵树里只有标题和 id）\n${renderNodeDetails(nodeDetails)}`,
     passages.text &&
       `${MARKERS.knowledgePassages}（你这一回合用 search_kb 取来的片段，已编号；与本课原文冲突时以原文为准，引用时说出出处）\n${passages.text}`,
+    isLast && NO_MORE_MATERIAL,
   ].filter(Boolean);
   if (parts.length === 0) return '';
   return ['（这一段是系统随这一问递上来的参考材料，不是学习者说的话，也不计入他说过什么。）', ...parts].join(

@@ -66,6 +66,7 @@ test.each([
   ['correct', true, '懂了', 1],
   ['correct', undefined, '懂了', 1],
   ['correct', false, '懂了', 0],
+  ['correct', 'false', '懂了', 0],
   ['partial', true, '懂了', 0],
   ['correct', true, '', 0],
 ])(
@@ -263,12 +264,24 @@ describe('what the tutor reads', () => {
 });
 
 describe('a tutor who asks for material', () => {
-  test('gets it eight times at most', async () => {
-    lesson.answer('tutor', explain({ load_nodes: [lesson.rootId], reply: '还要' }));
+  test('gets it eight times at most, and is told so', async () => {
+    lesson.answer('tutor', explain({ search_kb: '水的光解', reply: '还要' }));
     expect((await send('继续')).reply!.content).toBe('还要');
     expect(lesson.asked('tutor')).toHaveLength(9);
-    expect(told('（这一段是系统', lesson.asked('tutor')[1])).toContain(`【节点详细信息】`);
-    expect(told('（这一段是系统').split(`【#${lesson.rootId} `)).toHaveLength(2);
+    const isLast = lesson
+      .asked('tutor')
+      .map((request) => told('（这一段是系统', request).includes('不再请求'));
+    expect(isLast).toEqual([...Array(8).fill(false), true]);
+  });
+
+  test('gets a card once, also by a quoted id, and then answers with what he has', async () => {
+    lesson.answer('tutor', explain({ load_nodes: [`${lesson.rootId}`], reply: '还要' }));
+    await send('继续');
+    const requests = lesson.asked('tutor');
+    expect(
+      requests.map((request) => told('（这一段是系统', request).split(`【#${lesson.rootId} `).length),
+    ).toEqual([1, 2, 2]);
+    expect(told('（这一段是系统')).toContain('不再请求');
   });
 
   test('is not asked again for the page that he has before him', async () => {

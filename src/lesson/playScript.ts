@@ -1,10 +1,10 @@
 /** What of a turn is shown in the chat and read aloud: the same words, in the same order. */
 import { getNode, listOutline } from '../db/maps/mindmaps.ts';
 import type { NodeProposal } from '../maps/nodeProposals.ts';
+import { findNodes } from '../maps/nodeRefs.ts';
 import { parseDeck } from '../shared/deck.ts';
 import { slideSpeechText } from '../shared/deckText.ts';
 import { log } from '../shared/log.ts';
-import { playbillTitles, resolvePlaybillNodeRef } from '../shared/playback/playbill.ts';
 import { taughtChanges } from '../shared/playback/script.ts';
 import type { NodeChange, SessionMessage } from '../shared/records/learning.ts';
 import type { TeachingTurn } from './teachingTurn.ts';
@@ -53,12 +53,10 @@ function resolvePlaybill(
 ): number[] {
   if (playbill.length === 0) return [];
   const nodes = listOutline(mindmapId);
-  const ids = new Set(nodes.map(({ id }) => id));
-  const titles = playbillTitles(nodes);
   const played = new Set<number>();
   for (const reference of playbill) {
-    const id = resolvePlaybillNodeRef(reference, ids, titles);
-    if (id !== null && !played.has(id)) played.add(id);
+    const [id] = findNodes([reference], nodes);
+    if (id !== undefined && !played.has(id)) played.add(id);
     else log.warn(`[LearningController] 放映脚本有一个引用指不到当前导图的节点，已跳过：${reference}`);
   }
   const forgotten = changes.filter(({ type, nodeId }) => type === 'create' && cardText(nodeId));

@@ -1,5 +1,6 @@
 import { guardProposalMermaid } from '../ai/deckMermaidGuard.ts';
 import { extractJsonObject } from '../ai/jsonSalvage.ts';
+import { teachingTurn } from '../ai/prompts/learning/teachingTurn.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
 import { repairJson } from '../ai/repairJson.ts';
 import { runTracked } from '../ai/tasks.ts';
@@ -54,10 +55,10 @@ function writeRepaired(session: LearningSession, index: number, turn: TeachingTu
 
 /** Asks the model only for what can't be read as it stands. */
 async function readStoredTurn(text: string): Promise<TeachingTurn | null> {
-  const fields = extractJsonObject(text);
+  const fields = extractJsonObject(text, teachingTurn.schema);
   if (fields) return toTeachingTurn({ fields, logId: null });
   return runTracked('learning', '学习 · 修复讲稿', async (taskId) => {
-    const { value, logId } = await repairJson(text, taskId);
+    const { value, logId } = await repairJson(text, teachingTurn.schema, taskId);
     if (!value) return null;
     const guarded = await guardProposalMermaid(value, { provider: getDefaultProvider(), taskId });
     return toTeachingTurn({ fields: guarded, logId });

@@ -22,13 +22,13 @@ import type {
   TurnResult,
 } from '../shared/records/learning.ts';
 import { asksSomething, knownCards, type TurnInput } from './context.ts';
-import { runTurnWithReask } from './materialRounds.ts';
 import { storeTurn } from './messages.ts';
 import { quizAtHand } from './occasion.ts';
 import { composeMessage } from './playScript.ts';
 import { doneSteps, nextReadyStep, taughtDependencies } from './progress.ts';
 import { requireSession } from './sessions.ts';
 import type { TeachingTurn } from './teachingTurn.ts';
+import { runTurn } from './turn.ts';
 
 export interface LearnerWords {
   answer: string;
@@ -82,7 +82,7 @@ export async function askTutor(
     quiz,
     mindmapNodes: session.mindmap_id === null ? [] : listOutline(session.mindmap_id),
   };
-  return { ...input, words, ...(await runTurnWithReask(input)) };
+  return { ...input, words, ...(await runTurn(input)) };
 }
 
 /** Classmates' questions that nobody has asked yet stay out, and those of this turn come by themselves. */

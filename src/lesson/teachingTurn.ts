@@ -2,7 +2,7 @@ import { type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
 import { readNodeReferences } from '../maps/nodeRefs.ts';
 import { asText, isNumber, trimmedText } from '../shared/looseValues.ts';
 import { TEACHING_ACTIONS } from '../shared/records/learning.ts';
-import { type OverviewPage, turnPage } from './courseOverview.ts';
+import type { OverviewPage } from './courseOverview.ts';
 
 /** What the tutor does in one turn, as far as it can be read from his reply. */
 export interface TeachingTurn {
@@ -56,10 +56,4 @@ export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
     reason: asText(fields.reason),
     logId,
   };
-}
-
-/** Whether the tutor must be asked again with more material. */
-export function wantsMaterial({ wanted }: TeachingTurn, lessonCount: number, shown: OverviewPage): boolean {
-  const { overview, nodes, search } = wanted;
-  return nodes.length > 0 || search !== '' || turnPage(lessonCount, shown, overview) !== shown;
 }

@@ -1,61 +1,75 @@
-/** One answer of the tutor. When it lacks what the class needs, he is asked for it once more. */
+/** One answer of the tutor, with the material on which it rests. When it lacks what the class needs, it is sent back. */
 import { askModel } from '../ai/askModel.ts';
 import { guardProposalMermaid } from '../ai/deckMermaidGuard.ts';
 import { teachingTurn } from '../ai/prompts/learning/teachingTurn.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
 import { runTracked } from '../ai/tasks.ts';
-import { checkProposalParents, renderParentIssues } from '../maps/nodeProposals.ts';
+import { createReader } from '../maps/materialReader.ts';
+import { isDecided, settleParents } from '../maps/nodeProposals.ts';
 import { log } from '../shared/log.ts';
 import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
-import { buildContextSegments, type TurnInput } from './context.ts';
+import { buildContextSegments, type FetchedMaterial, type TurnInput } from './context.ts';
+import { FIRST_PAGE } from './courseOverview.ts';
+import { fetchMaterial } from './fetchMaterial.ts';
 import { SCRIPT_RETRY_NOTE } from './instructions.ts';
-import { type TeachingTurn, type TutorAnswer, toTeachingTurn, wantsMaterial } from './teachingTurn.ts';
+import { type TeachingTurn, type TutorAnswer, toTeachingTurn } from './teachingTurn.ts';
 
 const TITLE = '学习 · 教学回合';
-const PARENT_REASKS = 2;
+const MAX_MATERIAL_ROUNDS = 8;
 
-export async function runTurn(input: TurnInput): Promise<TeachingTurn> {
-  const context = buildContextSegments(input);
-  const ask = (...more: ChatMessage[]) => callTurn(input.session.agent_id, [...context, ...more]);
-  /** The same answer when nothing better comes: it has taken minutes, and it can be taught from. */
-  const askAgain = async (answer: TutorAnswer, request: string) => {
+export async function runTurn(
+  question: Omit<TurnInput, 'fetched'>,
+): Promise<{ turn: TeachingTurn; fetched: FetchedMaterial }> {
+  const { session, lesson, steps, stepIndex, mindmapNodes } = question;
+  const tutor = createReader<TutorAnswer, FetchedMaterial>({
+    material: { overview: FIRST_PAGE, nodeDetails: new Map(), passages: { text: '', count: 0 } },
+    most: MAX_MATERIAL_ROUNDS,
+    ask: (fetched, isLast, sentBack) =>
+      callTurn(session.agent_id, [...buildContextSegments({ ...question, fetched }, isLast), ...sentBack]),
+    fetch: (answer, fetched, round) => fetchMaterial(question, toTeachingTurn(answer).wanted, fetched, round),
+    isEnough: (answer) => {
+      const { wanted, nodeProposals } = toTeachingTurn(answer);
+      return isDecided({ proposals: nodeProposals, wanted: wanted.nodes });
+    },
+  });
+  /** Null when nothing better comes. The answer has taken minutes, and it can be taught from. */
+  const sendBack = async (answer: TutorAnswer, request: string) => {
     const said = JSON.stringify(answer.fields);
     try {
-      const next = await ask({ role: 'assistant', content: said }, { role: 'user', content: request });
+      const next = await tutor.ask({ role: 'assistant', content: said }, { role: 'user', content: request });
       if (Array.isArray(next.fields.node_proposals)) return next;
     } catch (error) {
       log.warn('[LearningOrchestrator] 重问没有成功，沿用前一份回答:', error);
     }
-    return answer;
+    return null;
   };
 
-  let answer = await ask();
-  const first = toTeachingTurn(answer);
-  if (wantsMaterial(first, input.courseLessons.length, input.fetched.overview)) return first;
-
+  let answer = await tutor.ask();
   if (lacksScript(answer.fields)) {
     log.info('[LearningOrchestrator] explain 回合的 slides 缺 steps，重试一次补齐分步讲稿');
-    answer = await askAgain(answer, SCRIPT_RETRY_NOTE);
+    answer = (await sendBack(answer, SCRIPT_RETRY_NOTE)) ?? answer;
   }
-  for (let round = 0; round < PARENT_REASKS; round++) {
-    const { nodeProposals } = toTeachingTurn(answer);
-    const issues = checkProposalParents(nodeProposals, input.mindmapNodes);
-    if (issues.length === 0) break;
-    log.info(
-      `[LearningOrchestrator] node_proposals 有 ${issues.length} 处父节点无法解析，重问一轮：${issues[0]}`,
-    );
-    const next = await askAgain(answer, renderParentIssues(issues));
-    if (next === answer) break;
-    answer = withNewProposals(answer, next);
-  }
-  return toTeachingTurn(answer);
+  answer = await settleParents(answer, {
+    tag: '[LearningOrchestrator]',
+    nodes: mindmapNodes,
+    proposalsOf: (given) => toTeachingTurn(given).nodeProposals,
+    sendBack: async (given, request) => {
+      const next = await sendBack(given, request);
+      return next && withNewProposals(given, next);
+    },
+  });
+  const turn = toTeachingTurn(answer);
+  log.info(
+    `[LearningController] lesson=${lesson.id}「${lesson.title}」第 ${stepIndex + 1}/${steps.length} 步 action=${turn.action} replyLen=${turn.reply.length} reason=${turn.reason}`,
+  );
+  return { turn, fetched: tutor.material() };
 }
 
 /** Only the proposals were asked for again: whatever else is missing now was said before. */
-function withNewProposals(before: TutorAnswer, { fields, logId }: TutorAnswer): TutorAnswer {
+function withNewProposals(before: TutorAnswer, next: TutorAnswer): TutorAnswer {
   const { action, reply } = before.fields;
-  return { fields: { ...before.fields, ...fields, action, reply }, logId };
+  return { fields: { ...before.fields, ...next.fields, action, reply }, logId: next.logId };
 }
 
 /** Prose is as good an answer as any: the tutor has said something. */

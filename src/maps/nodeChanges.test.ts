@@ -52,7 +52,7 @@ test.each<[string, (map: typeof ids) => object[], string[]]>([
   [
     'a parent that was made in the batch takes in older cards',
     ({ A, C }) => [
-      { op: 'create', title: '新', parent_id: String(C), parent_title: '', teach_order: 1 },
+      { op: 'create', title: '新', parent_id: C, parent_title: '', teach_order: 1 },
       { type: 'move', node_id: A, title: 'A', parent_title: '新', teach_order: 2 },
     ],
     ['图', ' C', '  新', '   A', '    B'],

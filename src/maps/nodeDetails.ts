@@ -2,8 +2,8 @@ import { limits } from '../ai/prompts/limits.ts';
 import { getNode, listOutline } from '../db/maps/mindmaps.ts';
 import { deckForPrompt } from '../shared/deckText.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
-import { titleKey } from '../shared/titleKey.ts';
 import { nodeMaterial } from './nodeMaterial.ts';
+import { findNodes } from './nodeRefs.ts';
 
 /** The cards that a model was given to read, by id, as they were then. */
 export type NodeDetails = ReadonlyMap<number, MindmapNode>;
@@ -17,14 +17,7 @@ export function loadNodeDetails(
   references: readonly (number | string)[],
   known: NodeDetails = new Map(),
 ): NodeDetails {
-  const nodes = mindmapId === null ? [] : listOutline(mindmapId);
-  const asked = references.flatMap((reference) => {
-    const isMeant =
-      typeof reference === 'number'
-        ? ({ id }: { id: number }) => id === reference
-        : ({ title }: { title: string }) => titleKey(title) === titleKey(reference);
-    return nodes.find(isMeant)?.id ?? [];
-  });
+  const asked = mindmapId === null ? [] : findNodes(references, listOutline(mindmapId));
   const added = [...new Set(asked)].filter((id) => !known.has(id)).slice(0, limits.LOAD_NODE_DETAIL_LIMIT);
   if (added.length === 0) return known;
   return new Map([...known, ...added.map((id) => [id, getNode(id)!] as const)]);

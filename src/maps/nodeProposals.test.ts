@@ -12,7 +12,7 @@ test('tells the model which parents it has named in vain', () => {
       { type: 'create', title: '甲' },
       { type: 'create', title: '乙', parent_id: '#2', parent_title: '光反应' },
       { type: 'create', title: '丙', parent_title: '暗反应' },
-      { type: 'create', title: '丁', parent_id: '2' },
+      { type: 'create', title: '丁', parent_id: 2 },
       { type: 'create', title: '戊', parent_id: 0, parent_title: ' 甲' },
       { type: 'move', title: '己' },
       { type: 'update', title: '庚', parent_id: 9 },

@@ -2,12 +2,14 @@
 import { readModelSlides } from '../ai/modelSlides.ts';
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import type { Slide } from '../shared/deck.ts';
+import { log } from '../shared/log.ts';
 import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 import { titleKey } from '../shared/titleKey.ts';
 
 const OPERATIONS = ['create', 'update', 'move'] as const;
 const ISSUES_TOLD = 6;
+const PARENT_REASKS = 2;
 
 export interface NodeProposal {
   type: (typeof OPERATIONS)[number];
@@ -35,7 +37,7 @@ export function readNodeProposals(value: unknown, fromTutor = false): NodePropos
     return {
       type,
       nodeId: readId(item.node_id),
-      parentId: (fromTutor && readTextId(item.parent_id)) || readId(item.parent_id),
+      parentId: (fromTutor && trimmedText(item.parent_id)) || readId(item.parent_id),
       parentTitle: trimmedText(item.parent_title) || undefined,
       title: trimmedText(item.title),
       content: trimmedText(item.content) || undefined,
@@ -46,12 +48,21 @@ export function readNodeProposals(value: unknown, fromTutor = false): NodePropos
   });
 }
 
+/** An answer that only wants to read more is no "nothing to change". */
+export function isDecided({
+  proposals,
+  wanted,
+}: {
+  proposals: readonly NodeProposal[];
+  wanted: readonly unknown[];
+}): boolean {
+  return proposals.length > 0 || wanted.length === 0;
+}
+
 const isOperation = (value: unknown): value is NodeProposal['type'] =>
   (OPERATIONS as readonly unknown[]).includes(value);
 
 const readId = (value: unknown) => (typeof value === 'number' && value !== 0 ? value : undefined);
-
-const readTextId = (value: unknown) => Number(trimmedText(value)) || trimmedText(value);
 
 /** What is wrong with the parents that the proposals name, in words for the model. */
 export function checkProposalParents(
@@ -77,6 +88,32 @@ export function checkProposalParents(
     return `create "${title}" 没有 parent_id / parent_title，系统会把它挂到根节点 ${root.id} 下——根节点是整张导图，不允许挂知识。`;
   };
   return proposals.flatMap(issue).slice(0, ISSUES_TOLD);
+}
+
+interface Settling<Answer> {
+  /** Opens the line in the log. */
+  tag: string;
+  nodes: readonly OutlineNode[];
+  proposalsOf: (answer: Answer) => readonly NodeProposal[];
+  /** Null when nothing better comes. */
+  sendBack: (answer: Answer, request: string) => Promise<Answer | null>;
+}
+
+/** Sends an answer back whose cards would hang nowhere, twice at most. */
+export async function settleParents<Answer>(
+  answer: Answer,
+  { tag, nodes, proposalsOf, sendBack }: Settling<Answer>,
+): Promise<Answer> {
+  let settled = answer;
+  for (let round = 0; round < PARENT_REASKS; round++) {
+    const issues = checkProposalParents(proposalsOf(settled), nodes);
+    if (issues.length === 0) break;
+    log.warn(`${tag} node_proposals 有 ${issues.length} 处父节点无法解析，重问一轮：${issues[0]}`);
+    const next = await sendBack(settled, renderParentIssues(issues));
+    if (!next) break;
+    settled = next;
+  }
+  return settled;
 }
 
 export function renderParentIssues(issues: readonly string[]): string {

@@ -17,20 +17,15 @@ import type {
   OpenCasualSession,
 } from '../../shared/records/casual.ts';
 import type { ChatMessage } from '../../shared/records/prompt.ts';
+import { createReader, NO_MORE_MATERIAL } from '../materialReader.ts';
 import { applyNodeChangesWithUndo } from '../nodeChanges.ts';
 import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../nodeDetails.ts';
-import {
-  checkProposalParents,
-  type NodeProposal,
-  readNodeProposals,
-  renderParentIssues,
-} from '../nodeProposals.ts';
+import { isDecided, type NodeProposal, readNodeProposals, settleParents } from '../nodeProposals.ts';
 import { readNodeReferences } from '../nodeRefs.ts';
 import { renderMindmapOverview } from '../outline.ts';
 import { learnerMessage, requireCasualSession } from './sendTurn.ts';
 
 const DETAIL_ROUNDS = 3;
-const PARENT_REASKS = 2;
 const NOT_FILED = '这几处没能落到图上，再按一次「整理进导图」重试';
 
 /** A talk that ended with the companion's words would be gone on with instead of filed. */
@@ -98,43 +93,33 @@ async function askForProposals(
     { role: 'system' as const, content: renderMindmapOverview(listOutline(mindmapId)) },
     ...pending.map(saidInChat),
   ];
-  let details: NodeDetails = new Map();
-  let request = [FILE_NOW];
-  let detailRounds = 0;
-  let reasks = 0;
-  while (true) {
-    const fields = await ask([...material, ...detailsMessage(details), ...request]);
-    const proposals = readNodeProposals(fields.node_proposals);
-    const wanted = readNodeReferences(fields.load_nodes);
-
-    const known = details;
-    if (detailRounds < DETAIL_ROUNDS) details = loadNodeDetails(mindmapId, wanted, known);
-    if (details !== known) {
-      detailRounds++;
-      continue;
-    }
-
-    const issues = checkProposalParents(proposals, listOutline(mindmapId));
-    if (issues.length > 0 && reasks < PARENT_REASKS) {
-      reasks++;
-      log.warn(
-        `[CasualChat] 整理交回的 node_proposals 有 ${issues.length} 处父节点无法解析，重问一轮：${issues[0]}`,
-      );
-      request = [
-        FILE_NOW,
-        { role: 'assistant', content: JSON.stringify(fields) },
-        { role: 'user', content: renderParentIssues(issues) },
-      ];
-      continue;
-    }
-    // It has read, and not decided: that is no "nothing worth keeping".
-    if (proposals.length === 0 && wanted.length > 0) throw new Error(NOT_FILED);
-    return { proposals, details };
-  }
+  const reader = createReader<Filing, NodeDetails>({
+    material: new Map(),
+    most: DETAIL_ROUNDS,
+    ask: (details, isLast, sentBack) =>
+      ask([...material, ...detailsMessage(details, isLast), FILE_NOW, ...sentBack]),
+    fetch: ({ wanted }, details) => loadNodeDetails(mindmapId, wanted, details),
+    isEnough: isDecided,
+  });
+  const filing = await settleParents(await reader.ask(), {
+    tag: '[CasualChat] 整理交回的',
+    nodes: listOutline(mindmapId),
+    proposalsOf: ({ proposals }) => proposals,
+    sendBack: ({ fields }, request) =>
+      reader.ask({ role: 'assistant', content: JSON.stringify(fields) }, { role: 'user', content: request }),
+  });
+  if (!isDecided(filing)) throw new Error(NOT_FILED);
+  return { proposals: filing.proposals, details: reader.material() };
 }
 
-async function ask(messages: ChatMessage[]): Promise<Record<string, unknown>> {
-  const { fields } = await askModel({
+interface Filing {
+  fields: Record<string, unknown>;
+  proposals: NodeProposal[];
+  wanted: (number | string)[];
+}
+
+async function ask(messages: ChatMessage[]): Promise<Filing> {
+  const answer = await askModel({
     title: 'AI 随聊 · 整理进导图',
     spec: casualFinish,
     messages,
@@ -143,16 +128,22 @@ async function ask(messages: ChatMessage[]): Promise<Record<string, unknown>> {
     emptyMessage: '整理这一趟模型交回来的是空结果',
     brokenMessage: '整理交回的结构没修好，这段内容没能记到图上',
   });
-  return guardProposalMermaid(fields, { provider: getDefaultProvider() });
+  const fields = await guardProposalMermaid(answer.fields, { provider: getDefaultProvider() });
+  const { node_proposals, load_nodes } = fields;
+  return { fields, proposals: readNodeProposals(node_proposals), wanted: readNodeReferences(load_nodes) };
 }
 
 function saidInChat({ role, content }: CasualMessage): ChatMessage {
   return role === 'assistant' ? { role, content } : learnerMessage(content);
 }
 
-function detailsMessage(details: NodeDetails): ChatMessage[] {
-  if (details.size === 0) return [];
+function detailsMessage(details: NodeDetails, isLast: boolean): ChatMessage[] {
   const note = '这几张卡片的画布摘要与讲稿正文，是你要查证的内容本身；树里那一行只有标题与 id';
-  const content = `${MARKERS.nodeDetails}（${note}）\n${renderNodeDetails(details)}`;
-  return [{ role: 'user', content }];
+  const content = [
+    details.size > 0 && `${MARKERS.nodeDetails}（${note}）\n${renderNodeDetails(details)}`,
+    isLast && NO_MORE_MATERIAL,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+  return content ? [{ role: 'user', content }] : [];
 }

@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { serializeDeck } from '../deck.ts';
 import type { MindmapNode } from '../records/mindmap.ts';
-import { playbillTitles, resolvePlaybillNodeRef } from './playbill.ts';
 import {
   activeCueIndex,
   flattenSegments,
@@ -164,23 +163,4 @@ describe('positions', () => {
     expect([0, 1, 2, 3, 4].map((i) => revealedChartCount(charted, i))).toEqual([-1, 1, 3, 5, 5]);
     expect(revealedChartCount(page('a'), 0)).toBe(-1);
   });
-});
-
-it('resolves what a play list names', () => {
-  const ids = new Set([42, 7, 8]);
-  const titles = playbillTitles([
-    { id: 7, title: ' Heap ' },
-    { id: 8, title: 'heap' },
-    { id: 9, title: '8' },
-  ]);
-  const resolve = (reference: number | string) => resolvePlaybillNodeRef(reference, ids, titles);
-  expect([resolve(' 42 '), resolve('HEAP'), resolve(7), resolve(1), resolve('8'), resolve('x')]).toEqual([
-    42,
-    7,
-    7,
-    null,
-    8,
-    null,
-  ]);
-  expect(resolvePlaybillNodeRef('42', ids, new Map([['42', 7]]))).toBe(7);
 });
