@@ -45,6 +45,22 @@ export interface ChannelMap
 
 export type Channel = keyof ChannelMap;
 
+/** Whether it holds the path of a file, at whatever depth. */
+type HoldsFile<T> = T extends string
+  ? 'isFilePath' extends keyof T
+    ? true
+    : false
+  : T extends readonly (infer Item)[]
+    ? HoldsFile<Item>
+    : T extends object
+      ? { [K in keyof T]-?: K extends 'filepath' ? true : HoldsFile<T[K]> }[keyof T]
+      : false;
+
+/** The channels that are given a file of this computer. */
+export type FileChannel = {
+  [C in Channel]: true extends HoldsFile<Parameters<ChannelMap[C]>[number]> ? C : never;
+}[Channel];
+
 /** A host handler: the channel's function, which may also answer later. */
 export type ChannelHandler<C extends Channel> = (
   ...args: Parameters<ChannelMap[C]>

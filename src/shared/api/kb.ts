@@ -5,7 +5,7 @@ import type {
   KnowledgeBase,
   RetrievalResult,
 } from '../records/knowledge.ts';
-import type { PickedFile } from '../records/system.ts';
+import type { FilePath, PickedFile } from '../records/system.ts';
 
 export interface KbChannels {
   /** Newest first. */
@@ -27,7 +27,7 @@ export interface KbChannels {
   'kb:reindex': (kbId: number) => { docs: number; chunks: number };
   /** Null when nothing was chosen. */
   'kb:openFileDialog': () => PickedFile[] | null;
-  'kb:openFile': (filepath: string) => void;
+  'kb:openFile': (filepath: FilePath) => void;
   'kb:getEmbeddingConfig': () => EmbeddingConfigView | null;
   /** An empty key keeps the stored one. */
   'kb:saveEmbeddingConfig': (config: { baseUrl: string; apiKey: string; model: string }) => void;

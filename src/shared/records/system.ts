@@ -15,6 +15,9 @@ export interface PastedImage {
   height: number;
 }
 
+/** Where a file lies on the host's computer, for a channel that takes it as it is. */
+export type FilePath = string & { readonly isFilePath?: true };
+
 /** A document that the user chose, in the file dialog or by uploading it from a browser. */
 export interface PickedFile {
   filepath: string;
