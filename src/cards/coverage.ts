@@ -3,7 +3,8 @@ import { askModel } from '../ai/askModel.ts';
 import { coverage } from '../ai/prompts/learning/coverage.ts';
 import { broadcast } from '../base/events.ts';
 import { listCoverage, saveCoverage } from '../db/cards/coverage.ts';
-import { insertFlashcard, latestLearningContext, listNodeFlashcards } from '../db/cards/flashcards.ts';
+import { insertFlashcard, listNodeFlashcards } from '../db/cards/flashcards.ts';
+import { learningContextOf } from '../db/cards/learningContext.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { nowUnixSeconds } from '../db/time.ts';
@@ -73,8 +74,8 @@ export async function addGapCards(
     existingCards: listNodeFlashcards(nodeId),
     gaps,
   });
-  const { mindmap_id } = requireNode(nodeId);
-  const context = latestLearningContext(mindmap_id);
+  requireNode(nodeId);
+  const context = learningContextOf(nodeId);
   const cards = storeTogether(() =>
     generated.map(
       ({ nodeId: node_id, questionType: question_type, correctAnswer: correct_answer, ...card }) =>

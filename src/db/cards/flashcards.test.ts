@@ -8,7 +8,6 @@ import {
   getCollectedMap,
   getCorrectAnswers,
   insertFlashcard,
-  latestLearningContext,
   listLessonFlashcards,
   listNodeFlashcards,
   setFlashcardsCollected,
@@ -111,22 +110,4 @@ test('a card takes part in review when it is collected, important, and its node 
   card({ node_id: muted, collected: 1 });
   const found = getDatabase().prepare(`SELECT f.id FROM flashcards f WHERE ${ACTIVE_CARD_SQL}`).pluck().all();
   expect(found).toEqual(active.map(({ id }) => id));
-});
-
-const NOWHERE = { course_id: null, lesson_id: null, segment_id: null, session_id: null };
-
-test('new cards of a map belong where its newest session is, else where its newest textbook card is', () => {
-  const node_id = createNode({ mindmap_id: 1, title: '点' }).id;
-  const session = getDatabase().prepare(
-    `INSERT INTO learning_sessions (course_id, current_lesson_id, current_segment_id, mindmap_id, created_at)
-     VALUES (5, ?, ?, 1, 1)`,
-  );
-  expect(latestLearningContext(1)).toEqual(NOWHERE);
-  session.run(null, 8);
-  expect(latestLearningContext(1)).toEqual({ ...NOWHERE, course_id: 5, segment_id: 8, session_id: 1 });
-  // The newest session has no segment: older sessions are not asked.
-  session.run(3, null);
-  card({ node_id, segment_id: 6 });
-  card({ node_id });
-  expect(latestLearningContext(1)).toEqual({ ...NOWHERE, segment_id: 6 });
 });

@@ -3,6 +3,7 @@ import type { QuestionType } from '../../shared/questionTypes.ts';
 import type { Flashcard } from '../../shared/records/flashcard.ts';
 import { getDatabase } from '../index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+import type { LearningContext } from './learningContext.ts';
 
 /**
  * The condition that a card `f` would take part in review if it was collected. A node's mark stands behind its deck in
@@ -26,14 +27,6 @@ interface CardContent {
 
 export interface FlashcardInput extends CardContent, Partial<LearningContext> {
   collected?: unknown;
-}
-
-/** Where a map's new cards belong. */
-interface LearningContext {
-  course_id: number | null;
-  lesson_id: number | null;
-  segment_id: number | null;
-  session_id: number | null;
 }
 
 /** 0 to 3; anything that is not such a number counts as 1. */
@@ -183,25 +176,4 @@ export function setNodeNoCards(nodeId: number, noCards: unknown): boolean {
     .prepare('UPDATE nodes SET no_cards = ? WHERE id = ?')
     .run(noCards ? 1 : 0, nodeId);
   return changes > 0;
-}
-
-/** The context for cards made outside a lesson: the map's newest session, else its newest card from a textbook. */
-export function latestLearningContext(mindmapId: number): LearningContext {
-  const database = getDatabase();
-  const session = database
-    .prepare(
-      `SELECT course_id, current_lesson_id AS lesson_id, current_segment_id AS segment_id, id AS session_id
-       FROM learning_sessions WHERE mindmap_id = ? ORDER BY id DESC LIMIT 1`,
-    )
-    .get(mindmapId) as LearningContext | undefined;
-  if (session && session.segment_id !== null) return session;
-
-  const card = database
-    .prepare(
-      `SELECT f.course_id, f.lesson_id, f.segment_id, f.session_id
-       FROM flashcards f JOIN nodes n ON n.id = f.node_id
-       WHERE n.mindmap_id = ? AND f.segment_id IS NOT NULL ORDER BY f.id DESC LIMIT 1`,
-    )
-    .get(mindmapId) as LearningContext | undefined;
-  return card ?? { course_id: null, lesson_id: null, segment_id: null, session_id: null };
 }

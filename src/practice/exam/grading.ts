@@ -7,12 +7,8 @@ import { examGrade } from '../../ai/prompts/learning/exam.ts';
 import { broadcast } from '../../base/events.ts';
 import { joinWork } from '../../base/joinWork.ts';
 import { type ProposedCard, validateCards } from '../../cards/validateCards.ts';
-import {
-  insertFlashcard,
-  latestLearningContext,
-  setFlashcardsCollected,
-  updateFlashcard,
-} from '../../db/cards/flashcards.ts';
+import { insertFlashcard, setFlashcardsCollected, updateFlashcard } from '../../db/cards/flashcards.ts';
+import { learningContextOf } from '../../db/cards/learningContext.ts';
 import { type ExamGrade, failExam, getExam, handInExam, saveExamGrades } from '../../db/practice/exams.ts';
 import { failureMessage, noteEnd } from '../../db/storageFailure.ts';
 import { storeTogether } from '../../db/storeTogether.ts';
@@ -83,7 +79,7 @@ async function gradePaper(
       const isWeak = grade.score !== null && grade.score < 10;
       // Who collects the cards has been promised one for each weak answer.
       const spare = collectsCards && isWeak ? cardOfPaper(answer, answers) : null;
-      return withCard(grade, spare, answer, mindmap_id, nodes);
+      return withCard(grade, spare, answer, nodes);
     });
     saveExamGrades(id, written, total);
     if (collectsCards) {
@@ -108,7 +104,6 @@ function withCard(
   { card: proposed, ...grade }: MatchedGrade,
   spare: ProposedCard | null,
   answer: ExamAnswer,
-  mindmapId: number,
   nodes: readonly ExamMaterial[],
 ): ExamGrade {
   const validated = (card: ProposedCard | null) => card && validateCards([card], nodes, 'ExamGrade').cards[0];
@@ -120,6 +115,6 @@ function withCard(
   const isKept = answer.card_id !== null && updateFlashcard(answer.card_id, content);
   const card_id = isKept
     ? answer.card_id
-    : insertFlashcard({ ...latestLearningContext(mindmapId), ...content }).id;
+    : insertFlashcard({ ...learningContextOf(content.node_id), ...content }).id;
   return { ...grade, card_id };
 }
