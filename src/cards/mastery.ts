@@ -14,7 +14,7 @@ export interface NodeCards {
   /** Live cards that were never reviewed. */
   fresh: number;
   due: number;
-  /** The lowest probability of recall among the live cards; null without any. */
+  /** The lowest probability of recall among the live cards that were ever reviewed; null without any. */
   weakest: number | null;
 }
 
@@ -41,7 +41,8 @@ function addCard(node: NodeCards, card: NodeCard, now: Date): NodeCards {
     live_cards: node.live_cards + 1,
     fresh: node.fresh + Number(isFresh),
     due: node.due + Number(isDue),
-    weakest: Math.min(node.weakest ?? 1, cardRetrievability(card, now)),
+    // What was never asked is not forgotten.
+    weakest: isFresh ? node.weakest : Math.min(node.weakest ?? 1, cardRetrievability(card, now)),
   };
 }
 
@@ -52,9 +53,9 @@ export function masteryLevel({
   due,
   weakest,
 }: Omit<NodeCards, 'node_id'>): MasteryState {
-  if (weakest === null) return cards > 0 ? 'muted' : 'uncarded';
-  if (fresh >= live_cards) return 'unpracticed';
+  if (live_cards === 0) return cards > 0 ? 'muted' : 'uncarded';
+  if (weakest !== null && weakest < GROWING_AT) return 'weak';
+  if (weakest === null || fresh > 0) return 'unpracticed';
   // Cards fall due at whole days, when some are remembered a little better than that.
-  if (weakest >= STRONG_RETRIEVABILITY && due === 0) return 'strong';
-  return weakest >= GROWING_AT ? 'growing' : 'weak';
+  return weakest >= STRONG_RETRIEVABILITY && due === 0 ? 'strong' : 'growing';
 }

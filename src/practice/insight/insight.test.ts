@@ -31,8 +31,9 @@ it.each<[Partial<InsightReadings>, string]>([
   [growing, 'growing enough not_ready nothing'],
   [{ ...growing, coverage: null }, 'growing unchecked not_ready check_gaps'],
   [{ weakest: 0.69, due: 1 }, 'weak enough not_ready review'],
-  [{ weakest: 0, fresh: 1 }, 'weak enough not_ready review'],
-  [{ weakest: 0, fresh: 2 }, 'unpracticed enough not_ready review'],
+  [{ weakest: 0.95, fresh: 1, due: 1 }, 'unpracticed enough not_ready review'],
+  [{ weakest: 0.5, fresh: 1 }, 'weak enough not_ready review'],
+  [{ weakest: null, fresh: 2 }, 'unpracticed enough not_ready review'],
   [{ live_cards: 0, weakest: null }, 'muted enough not_ready nothing'],
   [{ cards: 0, live_cards: 0, weakest: null, coverage: null }, 'uncarded none not_ready add_cards'],
   [{ due: 1 }, 'growing enough not_ready review'],
@@ -69,7 +70,7 @@ it('sums a map up, and puts first what needs the learner first', async () => {
     strong,
     exempted,
   ]);
-  expect(nodes[1]).toMatchObject({ due: 2, fresh: 2, weakest: 0, coverage: { missing: 1, stale: false } });
+  expect(nodes[1]).toMatchObject({ due: 2, fresh: 2, weakest: null, coverage: { missing: 1, stale: false } });
   expect(summary).toEqual({
     mindmap_id,
     nodes: 4,

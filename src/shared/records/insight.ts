@@ -13,7 +13,7 @@ export interface InsightReadings {
   due: number;
   /** Live cards that were never reviewed. */
   fresh: number;
-  /** The lowest probability of recall among the live cards; null without any. */
+  /** The lowest probability of recall among the live cards that were ever reviewed; null without any. */
   weakest: number | null;
   /** The learner wants no cards for it. */
   no_cards: boolean;

@@ -5,7 +5,7 @@ import { MASTERY_TEXTS } from '../../ui/cardLabels.ts';
 
 /** In the order in which the groups are shown. */
 export const INSIGHT_GROUPS: { action: NextAction; title: string; note: string }[] = [
-  { action: 'add_cards', title: '先给它们出卡', note: '名下还没有能练的卡，出完就进复习队列。' },
+  { action: 'add_cards', title: '先给它们出卡', note: '还没有卡，或者还有角度没卡考到；出完就进复习队列。' },
   { action: 'review', title: '现在能练的', note: '有卡到期或还没练过，答一轮就把读数拉回来。' },
   {
     action: 'check_gaps',
@@ -40,7 +40,7 @@ export function describeCoverage({
     exempt: '已标为无需卡片',
     none: '没卡可练',
     unchecked: '没查过缺哪些角度',
-    stale: '查过之后又动过卡',
+    stale: '添过或删过卡，角度要重查',
     gaps: `还缺 ${coverage?.missing ?? 0} 个角度`,
     enough: '角度都考到了',
   }[card_level];
