@@ -11,6 +11,7 @@ const RECORDS = `
     f.state, f.stability, f.difficulty, f.repetitions, f.lapses, f.scheduled_days, f.next_review, f.lesson_id,
     COALESCE(l.title, '') AS lesson_title, COALESCE(g.title, '') AS segment_title,
     COALESCE(c.name, '') AS course_name, f.session_id, f.node_id,
+    COALESCE(n.no_cards, 0) AS no_cards,
     COALESCE(n.mindmap_id, s.mindmap_id) AS mindmap_id, f.created_at,
     COALESCE(f.importance, 1) AS importance, COALESCE(f.collected, 0) AS collected
   FROM flashcards f

@@ -27,7 +27,7 @@ export function CardRow(props: CardRowProps) {
   const source = () => cardSourceLabel(props.card);
   const due = () => {
     if (!props.card.collected) return '还没进复习';
-    return props.card.importance === 0 ? '已退出复习' : formatDueIn(props.card.next_review);
+    return isOutOfReview(props.card) ? '已退出复习' : formatDueIn(props.card.next_review);
   };
   return (
     <article class="card-row" classList={{ selected: props.selected }}>

@@ -1,10 +1,12 @@
 import { createRoot } from 'solid-js';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestHost, type TestHost } from '../../bridge/testHost.fixture.ts';
-import { insertFlashcard } from '../../db/cards/flashcards.ts';
+import { insertFlashcard, setNodeNoCards } from '../../db/cards/flashcards.ts';
 import { getReviewCard } from '../../db/cards/reviewCards.ts';
 import { getDatabase } from '../../db/index.ts';
+import { createNode } from '../../db/maps/mindmaps.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
+import { isOutOfReview } from '../ui/cardLabels.ts';
 import { courseChoices } from './cardFilter.ts';
 import { createManagedCards, type ManagedCards } from './managedCards.ts';
 
@@ -54,7 +56,10 @@ it('does what was chosen to the selected cards, and then selects none', async ()
   all.toggleAll();
   expect(all.chosen()).toEqual([3, 2, 1]);
   await all.collectChosen(true);
-  expect([all.notice(), all.chosen()]).toEqual(['已收藏 2 张：这些卡排进复习，到期就在复习页上来。', []]);
+  expect([all.notice(), all.chosen()]).toEqual([
+    '已收藏 2 张，其中 1 张标了「不重要」或「无需卡片」，改回来才进复习。',
+    [],
+  ]);
   expect(all.cards()!.map(({ collected }) => collected)).toEqual([1, 1, 1]);
   all.toggleAll();
   await all.collectChosen(true);
@@ -74,12 +79,28 @@ it('changes one card, or says why not', async () => {
   await all.setImportance(card(), 0);
   expect(all.notice()).toBe('');
   await all.setImportance(card(), 2);
-  expect(all.notice()).toBe('已归入「需掌握」，这张卡回到复习队列');
+  expect(all.notice()).toBe('已归入「需掌握」。');
   host.fail('review:setCollected');
   await all.toggleCollected(card());
   expect([all.error(), all.notice(), card().collected]).toEqual(['没连上', '', 0]);
   await all.toggleCollected(card());
   expect([all.error(), card().collected, getReviewCard(3)!.collected]).toEqual(['', 1, 1]);
+  await all.setImportance(card(), 0);
+  await all.setImportance(card(), 1);
+  expect(all.notice()).toBe('已归入「一般重要」，这张卡回到复习队列');
+});
+
+it('promises no review to a card whose node wants none', async () => {
+  const node_id = createNode({ mindmap_id: 1, title: '历史' }).id;
+  const { id } = insertFlashcard({ node_id, question_type: 'true_false', front: '柳树', back: '因为' });
+  setNodeNoCards(node_id, true);
+  await all.reload();
+  const card = () => all.byId().get(id)!;
+  await all.toggleCollected(card());
+  expect([all.notice(), isOutOfReview(card())]).toEqual([
+    '已收藏。它的知识点标了「无需卡片」，改回来之后这张卡才进复习。',
+    true,
+  ]);
 });
 
 it('keeps every press, also when the host is slow, and tells of the one that failed', async () => {

@@ -3,7 +3,7 @@ import { batch, createMemo, createSignal } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
 import type { ReviewCard } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
-import { IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
+import { IMPORTANCE_LABELS, isOutOfReview, reviewObstacle } from '../ui/cardLabels.ts';
 import { type CardFilter, filterCards } from './cardFilter.ts';
 import { createKnownCards } from './knownCards.ts';
 
@@ -116,27 +116,33 @@ export function createManagedCards() {
         async work(ids) {
           const { changed } = await desktopAPI.review.setCollected(ids, collected);
           if (changed === 0) return collected ? '这一批都已经收进复习了。' : '这一批都已经退出了复习。';
-          return collected
-            ? `已收藏 ${changed} 张：这些卡排进复习，到期就在复习页上来。`
-            : `已退回 ${changed} 张：这些卡不再排复习，卡还留着，考点也算还有卡。`;
+          if (!collected) return `已退回 ${changed} 张：这些卡不再排复习，卡还留着，考点也算还有卡。`;
+          const cards = ids.flatMap((id) => known.byId().get(id) ?? []);
+          const resting = cards.filter((card) => !card.collected && reviewObstacle(card)).length;
+          return resting > 0
+            ? `已收藏 ${changed} 张，其中 ${resting} 张标了「不重要」或「无需卡片」，改回来才进复习。`
+            : `已收藏 ${changed} 张：这些卡排进复习，到期就在复习页上来。`;
         },
         say: collectFailed,
       }),
-    toggleCollected: ({ id, collected }: ReviewCard) =>
+    toggleCollected: ({ id, collected, ...card }: ReviewCard) =>
       change({
         what: 'collect flashcard',
         ids: [id],
         becomes: { collected: Number(!collected) },
         async work() {
           await desktopAPI.review.setCollected([id], !collected);
-          return collected
-            ? '已退回：这张卡不再排复习，卡还留着，考点也算还有卡。'
+          if (collected) return '已退回：这张卡不再排复习，卡还留着，考点也算还有卡。';
+          const obstacle = reviewObstacle(card);
+          return obstacle
+            ? `已收藏。${obstacle}，改回来之后这张卡才进复习。`
             : '已收藏：这张卡排进复习，到期就在复习页上来。';
         },
         say: collectFailed,
       }),
-    async setImportance({ id, importance: before }: ReviewCard, importance: number): Promise<void> {
-      if (importance === before) return;
+    async setImportance(card: ReviewCard, importance: number): Promise<void> {
+      const { id } = card;
+      if (importance === card.importance) return;
       await change({
         what: 'set flashcard importance',
         ids: [id],
@@ -146,7 +152,8 @@ export function createManagedCards() {
           if (importance === 0) {
             return '已判为不重要：这张卡退出复习队列，出卡与考卷也不会再端出这份内容。';
           }
-          return `已归入「${IMPORTANCE_LABELS[importance]}」${before === 0 ? '，这张卡回到复习队列' : '。'}`;
+          const isBack = isOutOfReview(card) && !isOutOfReview({ ...card, importance });
+          return `已归入「${IMPORTANCE_LABELS[importance]}」${isBack ? '，这张卡回到复习队列' : '。'}`;
         },
         say: (reason) => reason || '档位没改成，请再点一次',
       });

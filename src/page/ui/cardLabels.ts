@@ -87,5 +87,12 @@ export function cardStateLabel({
   return stability >= MASTERED_STABILITY ? '已掌握' : '已复习';
 }
 
-export const isOutOfReview = ({ importance, collected }: Pick<ReviewCard, 'importance' | 'collected'>) =>
-  importance === 0 || !collected;
+type CardMarks = Pick<ReviewCard, 'importance' | 'no_cards' | 'collected'>;
+
+/** What keeps a card from the review though it is collected; empty when it comes up. */
+export function reviewObstacle({ importance, no_cards }: Omit<CardMarks, 'collected'>): string {
+  if (no_cards) return '它的知识点标了「无需卡片」';
+  return importance === 0 ? '它标了「不重要」' : '';
+}
+
+export const isOutOfReview = (card: CardMarks) => !card.collected || reviewObstacle(card) !== '';

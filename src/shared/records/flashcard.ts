@@ -43,6 +43,8 @@ export interface ReviewCard extends Omit<Flashcard, 'created_at'>, Omit<Schedule
   segment_title: string;
   course_name: string;
   session_id: number | null;
+  /** 1 = the learner wants no cards for its node: it stays out of review. */
+  no_cards: number;
   /** The map of the card's node, else that of the class in which it was made. */
   mindmap_id: number | null;
   /** Unix seconds. */
