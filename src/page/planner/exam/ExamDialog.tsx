@@ -76,7 +76,7 @@ export function ExamDialog(props: ExamDialogProps) {
           </Waiting>
         </Match>
         <Match when={sitting.phase() === 'result'}>
-          <ExamResult paper={sitting.paper()!} />
+          <ExamResult paper={sitting.paper()!} unsent={sitting.unsent(sitting.paper()!)} />
         </Match>
         <Match when={sitting.phase() === 'failed'}>
           <p class="exam-lead">这次没能开考。</p>

@@ -1,6 +1,6 @@
 /** One learner before one map's exam: its papers as the host has them, and what he is writing. */
 import { createEffect, createMemo, createSignal, on } from 'solid-js';
-import type { ExamPaper } from '../../../shared/records/exam.ts';
+import type { ExamAnswer, ExamPaper } from '../../../shared/records/exam.ts';
 import { createActions } from '../../ui/actions.ts';
 import { keepDraft, readDraft } from '../../ui/draft.ts';
 import { createHostData } from '../../ui/hostData.ts';
@@ -9,7 +9,7 @@ type ExamPhase = 'loading' | 'confirm' | 'paper' | 'grading' | 'result' | 'faile
 
 type Answers = Record<number, string>;
 
-/** Until it is graded: a slip of the finger closes the dialog, and twenty minutes of writing must stay. */
+/** Until it is handed in: a slip of the finger closes the dialog, and twenty minutes of writing must stay. */
 const draftName = (paperId: number) => `exam/${paperId}`;
 
 export function createSitting(mindmapId: number) {
@@ -41,8 +41,20 @@ export function createSitting(mindmapId: number) {
       },
     ),
   );
+  /** What was written here of a paper that another window has handed in. */
+  const unsent = (paper: ExamPaper): Answers => {
+    const written = readDraft<Answers>(draftName(paper.id)) ?? {};
+    const isUnsent = ({ ordinal, answer }: ExamAnswer) =>
+      Boolean(written[ordinal]?.trim()) && written[ordinal] !== answer;
+    return Object.fromEntries(
+      paper.answers.filter(isUnsent).map(({ ordinal }) => [ordinal, written[ordinal]!]),
+    );
+  };
   createEffect(() => {
-    for (const { id } of gradedPapers()) keepDraft(draftName(id), null);
+    for (const paper of gradedPapers()) {
+      const rest = unsent(paper);
+      keepDraft(draftName(paper.id), Object.keys(rest).length > 0 ? rest : null);
+    }
   });
 
   const phase = (): ExamPhase => {
@@ -61,6 +73,7 @@ export function createSitting(mindmapId: number) {
     paper: () => openPaper() ?? result(),
     gradedPapers,
     answers,
+    unsent,
     error(): string {
       const paper = openPaper();
       if (!paper) return setting.error || papers.error || map.error;
@@ -68,7 +81,10 @@ export function createSitting(mindmapId: number) {
     },
     writtenCount: () => Object.values(answers()).filter((text) => text.trim() !== '').length,
     write(ordinal: number, text: string): void {
-      keepDraft(draftName(openPaper()!.id), setAnswers({ ...answers(), [ordinal]: text }));
+      const name = draftName(openPaper()!.id);
+      setAnswers({ ...answers(), [ordinal]: text });
+      // Another window of this browser may be writing, too.
+      keepDraft(name, { ...readDraft<Answers>(name), [ordinal]: text });
     },
     start: () =>
       setting.run('set an exam', async () => {

@@ -1,0 +1,38 @@
+import { createRoot } from 'solid-js';
+import { afterEach, expect, it } from 'vitest';
+import { startTestHost } from '../../../bridge/testHost.fixture.ts';
+import { createMindmap, createNode } from '../../../db/maps/mindmaps.ts';
+import { getExam, handInExam, insertExam, saveExamGrades } from '../../../db/practice/exams.ts';
+import { eventually } from '../../../shared/eventually.fixture.ts';
+import { createSitting, type Sitting } from './sitting.ts';
+
+let leave = () => {};
+afterEach(() => leave());
+
+it('keeps what was written here of a paper that another window has handed in', async () => {
+  startTestHost();
+  const { id: mindmapId } = createMindmap({ title: '光合作用' });
+  const node_id = createNode({ mindmap_id: mindmapId, title: '光反应' }).id;
+  const questions = ['一', '二', '三'].map((question) => ({ question, reference: '依据', node_id }));
+  const { id } = insertExam(mindmapId, questions);
+  const sit = async (phase: ReturnType<Sitting['phase']>) => {
+    leave();
+    const sitting = createRoot((dispose) => {
+      leave = dispose;
+      return createSitting(mindmapId);
+    });
+    await eventually(() => expect(sitting.phase()).toBe(phase));
+    return sitting;
+  };
+  const here = await sit('paper');
+  here.write(1, '这里写的');
+  here.write(2, '两边一样');
+  const answers = [{ ordinal: 2, answer: '两边一样' }];
+  handInExam(id, answers);
+  saveExamGrades(id, [{ ordinal: 1, score: 0, feedback: '', card_id: null }], 0);
+
+  // Also when the dialog is opened again.
+  const later = await sit('confirm');
+  later.showLastResult();
+  expect(later.unsent(getExam(id)!)).toEqual({ 1: '这里写的' });
+});
