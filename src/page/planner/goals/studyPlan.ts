@@ -10,7 +10,10 @@ import { today } from '../../ui/today.ts';
 const monthOf = (day: string) => day.slice(0, 7);
 
 export function createStudyPlan() {
-  const [month, setMonth] = createSignal(monthOf(today()));
+  /** Undefined for that of today, with which the calendar goes on. */
+  const [turnedTo, turnTo] = createSignal<string>();
+  const month = createMemo(() => turnedTo() ?? monthOf(today()));
+  const showMonthOf = (day: string) => turnTo(monthOf(day) === monthOf(today()) ? undefined : monthOf(day));
   const overview = createHostData('schedule calendar', readMonth, {
     of: month,
     keepsLast: true,
@@ -70,9 +73,9 @@ export function createStudyPlan() {
     reload,
     moveMonth(by: number): void {
       const [year, shown] = month().split('-').map(Number);
-      setMonth(monthOf(formatDayKey(new Date(year!, shown! - 1 + by, 1))));
+      showMonthOf(formatDayKey(new Date(year!, shown! - 1 + by, 1)));
     },
-    showMonthOf: (day: string) => setMonth(monthOf(day)),
+    showMonthOf,
 
     /** Also until the calendar is there: a click on a half hour would replace those that nobody has seen yet. */
     get busy() {
