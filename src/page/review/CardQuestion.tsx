@@ -5,9 +5,9 @@ import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
 import { shuffledOptions } from '../classroom/shuffledOptions.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
-import { cardSourceLabel, GRADE_LABELS, IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
+import { cardSourceLabel, formatNextReview, GRADE_LABELS, IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
 import { firstClick } from '../ui/firstClick.ts';
-import type { CardRound } from './cardRound.ts';
+import { type CardRound, isCheckable } from './cardRound.ts';
 import { RoundSteps } from './RoundSteps.tsx';
 
 const GRADES: readonly (readonly [Grade, meaning: string])[] = [
@@ -44,7 +44,9 @@ export function CardQuestion(props: CardProps) {
           <Source {...props} />
         </p>
         <p class="review-front">{props.card.front}</p>
-        <Options {...props} />
+        <Show when={isCheckable(props.card)} fallback={<Reveal {...props} />}>
+          <Options {...props} />
+        </Show>
         <Show when={round.answer()}>
           <Feedback {...props} />
         </Show>
@@ -67,6 +69,18 @@ function Source(props: CardProps) {
     >
       {label()}
     </Chip>
+  );
+}
+
+function Reveal(props: CardProps) {
+  return (
+    <Show when={!props.round.answer()}>
+      <div class="round-actions">
+        <button type="button" class="btn btn-primary" onClick={firstClick(() => props.round.choose(''))}>
+          想好了，看答案
+        </button>
+      </div>
+    </Show>
   );
 }
 
@@ -106,7 +120,8 @@ function Feedback(props: CardProps) {
   const isLast = () => round.index() === round.cards().length - 1;
   const title = () => {
     if (!answer().correct) return `回答错误，正确答案：${props.card.correct_answer} — 已按「忘记」评分`;
-    return answer().rating ? '回答正确' : '回答正确 — 这张卡你觉得记得怎么样？';
+    const verdict = isCheckable(props.card) ? '回答正确' : '答案在下面';
+    return answer().rating ? verdict : `${verdict} — 这张卡你觉得记得怎么样？`;
   };
   return (
     <div class="review-feedback">
@@ -115,8 +130,7 @@ function Feedback(props: CardProps) {
       <Show when={answer().rating} fallback={<GradeButtons round={round} />}>
         {(rating) => (
           <small>
-            已评分 · {gradeName(rating())}
-            <Show when={answer().nextDue}> · {answer().nextDue}</Show>
+            已评分 · {gradeName(rating())}· {formatNextReview(answer().nextReview)}
           </small>
         )}
       </Show>

@@ -107,9 +107,11 @@ function sourceLabel({ mindmap_title, parent_title }: RecallDueItem): string {
 function NodesDone(props: { round: NodeRound }) {
   const { round } = props;
   const forgotten = () => [...round.grades().values()].filter(({ rating }) => rating === 1).length;
+  const left = () => round.items().length - round.grades().size;
   return (
     <RoundDone
       title="本轮到期知识点已全部回想"
+      left={left() > 0 ? `${left()} 个没回想` : ''}
       hasAnswers={round.grades().size > 0}
       lookBack="回看本轮知识点"
       onLookBack={() => round.moveTo(round.items().length - 1)}

@@ -4,6 +4,7 @@ import RefreshCw from 'lucide-solid/icons/refresh-cw';
 import Settings2 from 'lucide-solid/icons/settings-2';
 import { createEffect, createMemo, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
 import type { ReviewCard, ReviewStats } from '../../shared/records/flashcard.ts';
+import type { RecallStats } from '../../shared/records/recall.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
@@ -35,8 +36,14 @@ const BOTH_PANELS_WIDTH = 1200;
 
 type Mode = 'node' | 'card';
 
+interface ReviewPageProps {
+  node: ReviewedNode | null;
+  cardStats: HostData<ReviewStats>;
+  recallStats: HostData<RecallStats>;
+}
+
 /** A map with what is due in a panel over it: as the learner goes from one to the next, the map follows. */
-export function ReviewPage(props: { node: ReviewedNode | null; stats: HostData<ReviewStats> }) {
+export function ReviewPage(props: ReviewPageProps) {
   const scope = createWorkspaceScope();
   const recall = useRecall(scope);
   // No key may delete what is being learned.
@@ -58,13 +65,13 @@ export function ReviewPage(props: { node: ReviewedNode | null; stats: HostData<R
   const [engine, setEngine] = createSignal<CanvasEngine>();
   const map = createReviewMap(scope, engine);
   const synced = createSyncedChanges(scope, map);
-  const nodes = createNodeRound();
+  const nodes = createNodeRound(props.recallStats);
   const openSource = async (card: ReviewCard) => {
     const isFound = card.mindmap_id !== null && (await map.show(card.mindmap_id, card.node_id));
     if (isFound) uncoverMap();
     return isFound;
   };
-  const cards = createCardRound(props.node, openSource, props.stats);
+  const cards = createCardRound(props.node, openSource, props.cardStats);
   const load = () => Promise.all([nodes.load(), cards.load()]);
 
   const subject = (): ReviewSubject | null => {

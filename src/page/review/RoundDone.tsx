@@ -2,6 +2,8 @@ import { type JSX, Show } from 'solid-js';
 
 interface RoundDoneProps {
   title: string;
+  /** What the learner has passed over, with its measure word; empty when he has answered all. */
+  left: string;
   /** How it went. */
   children: JSX.Element;
   lookBack: string;
@@ -16,8 +18,10 @@ interface RoundDoneProps {
 export function RoundDone(props: RoundDoneProps) {
   return (
     <div class="empty-state">
-      <span class="round-done">🎉</span>
-      <h3>{props.title}</h3>
+      <Show when={!props.left} fallback={<h3>这一轮翻完了，还有 {props.left}</h3>}>
+        <span class="round-done">🎉</span>
+        <h3>{props.title}</h3>
+      </Show>
       <p>{props.children}</p>
       <div class="round-actions">
         <Show when={props.hasAnswers}>

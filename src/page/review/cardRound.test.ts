@@ -47,13 +47,25 @@ it('grades a wrong answer at once; a right one waits for what the learner says',
   const round = await startRound();
   expect(round.cards().map(({ front }) => front)).toEqual(['一', '二']);
   await round.choose('错');
-  expect(round.answer()).toMatchObject({ correct: false, rating: 1, nextDue: '今天到期' });
+  expect(round.answer()).toMatchObject({ correct: false, rating: 1, nextReview: expect.any(Number) });
   await round.choose('对');
   round.advance();
   await round.choose('对');
   expect([repetitions(), round.answer()!.rating]).toEqual([[1, 0, 0], null]);
   await round.grade(4);
   expect([repetitions(), round.current(), round.graded().length]).toEqual([[1, 1, 0], undefined, 2]);
+});
+
+it('leaves the judgement to the learner where an old file has kept no answer', async () => {
+  getDatabase().exec(`UPDATE flashcards SET correct_answer = ''`);
+  const round = await startRound();
+  await round.choose('');
+  expect([round.answer(), repetitions()[0]]).toEqual([
+    { selected: '', correct: true, rating: null, nextReview: null },
+    0,
+  ]);
+  await round.grade(3);
+  expect([repetitions()[0], round.answered(), round.graded().length]).toEqual([1, 1, 1]);
 });
 
 it('asks again before a high grade when the answer was looked up', async () => {

@@ -2,7 +2,6 @@
 import { batch, createEffect, createSignal, on, onCleanup } from 'solid-js';
 import type { Grade, ReviewCard, ReviewStats } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
-import { formatNextReview } from '../ui/cardLabels.ts';
 import type { HostData } from '../ui/hostData.ts';
 import { createRound } from './round.ts';
 
@@ -12,13 +11,17 @@ export interface ReviewedNode {
   title: string;
 }
 
+/** Cards from very old files don't know their answer: the learner reads the back and judges for himself. */
+export const isCheckable = ({ correct_answer }: ReviewCard) => correct_answer !== '';
+
 interface CardAnswer {
+  /** Empty when he has only looked at the answer. */
   selected: string;
   correct: boolean;
   /** Null until the learner has said how well he remembered. */
   rating: Grade | null;
-  /** When the card comes back, in words. */
-  nextDue: string;
+  /** When the card comes back, in Unix seconds; null until it has its grade. */
+  nextReview: number | null;
 }
 
 const GONE = '刚才那张卡已经在别处删掉了，这一轮不再问它';
@@ -77,13 +80,11 @@ export function createCardRound(
     setPendingGrade(null);
   }
 
-  /** The learner stays where he is, or sees the one behind it. */
   function drop(cardId: number): void {
     batch(() => {
-      const isBefore = cards().findIndex(({ id }) => id === cardId) < index();
-      setCards(cards().filter(({ id }) => id !== cardId));
+      round.drop(({ id }) => id === cardId);
       setAnswers((before) => new Map([...before].filter(([id]) => id !== cardId)));
-      moveTo(isBefore ? index() - 1 : index());
+      setPendingGrade(null);
     });
   }
 
@@ -105,7 +106,7 @@ export function createCardRound(
           .grade({ card_id: card.id, rating })
           .catch((failure) => dropIfGone(card, failure));
         const correct = selected === card.correct_answer;
-        note(card.id, { selected, correct, rating, nextDue: formatNextReview(next_review) });
+        note(card.id, { selected, correct, rating, nextReview: next_review });
       },
       (reason) => (reason === GONE ? GONE : '评分保存失败'),
     );
@@ -121,8 +122,8 @@ export function createCardRound(
   async function choose(option: string): Promise<void> {
     const card = current();
     if (!card || answer() || actions.busy) return;
-    if (option !== card.correct_answer) await saveGrade(card, option, AGAIN);
-    else note(card.id, { selected: option, correct: true, rating: null, nextDue: '' });
+    if (isCheckable(card) && option !== card.correct_answer) await saveGrade(card, option, AGAIN);
+    else note(card.id, { selected: option, correct: true, rating: null, nextReview: null });
   }
 
   async function grade(rating: Grade, isSure = false): Promise<void> {
@@ -178,6 +179,7 @@ export function createCardRound(
     index,
     current,
     answer,
+    answered: () => answers().size,
     /** The answers that have their grade. */
     graded: () => [...answers().values()].filter(({ rating }) => rating !== null),
     isPeeked: () => peeked().has(current()?.id ?? 0),

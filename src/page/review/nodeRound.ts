@@ -1,15 +1,12 @@
 /** A round of knowledge points to recall, and how each one went. */
 import { createSignal } from 'solid-js';
 import { coveredTitle } from '../../shared/recallUnits.ts';
-import type { RecallDueItem, RecallGrade } from '../../shared/records/recall.ts';
-import { createHostData } from '../ui/hostData.ts';
-import { usePoll } from '../ui/poll.ts';
+import type { RecallDueItem, RecallGrade, RecallStats } from '../../shared/records/recall.ts';
+import type { HostData } from '../ui/hostData.ts';
 import { createRound } from './round.ts';
 
-export function createNodeRound() {
+export function createNodeRound(stats: HostData<RecallStats>) {
   const [grades, setGrades] = createSignal<ReadonlyMap<number, RecallGrade>>(new Map());
-  const stats = createHostData('recall statistics', () => desktopAPI.recall.stats());
-  usePoll(60_000, stats.reload);
   const round = createRound<RecallDueItem>({
     read: () => {
       void stats.reload();
@@ -20,6 +17,12 @@ export function createNodeRound() {
   });
 
   const grade = () => grades().get(round.current()?.node_id ?? 0);
+
+  /** Who recalls a node recalls those below it, too: they are not asked for once more. */
+  async function dropRecalled(): Promise<void> {
+    const due = new Set((await desktopAPI.recall.listDue()).map(({ node_id }) => node_id));
+    round.drop(({ node_id }) => !due.has(node_id) && !grades().has(node_id));
+  }
 
   return {
     ...round,
@@ -35,6 +38,7 @@ export function createNodeRound() {
     keep(grade: RecallGrade): void {
       setGrades((before) => new Map(before).set(grade.node_id, grade));
       void stats.reload();
+      dropRecalled().catch((cause) => console.error('Failed to read what is still due:', cause));
     },
     moveTo(next: number): void {
       round.moveTo(next);

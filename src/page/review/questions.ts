@@ -72,6 +72,7 @@ export function createQuestions(subject: () => ReviewSubject | null) {
         const { chosen } = subject()!;
         setAsked({ of, question });
         write('');
+        if (report().note === NOTHING_ASKED) setReport({ note: '', reply: '' });
         try {
           await desktopAPI.review.ask({
             ...of,

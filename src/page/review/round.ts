@@ -36,9 +36,19 @@ export function createRound<Item>({ read, failure, onStart }: RoundOptions<Item>
     if (isWanted()) setLoading(false);
   }
 
+  /** The learner stays where he is, or sees the one behind it. */
+  function drop(isOver: (item: Item) => boolean): void {
+    const before = items().slice(0, index());
+    batch(() => {
+      setIndex(before.filter((item) => !isOver(item)).length);
+      setItems(items().filter((item) => !isOver(item)));
+    });
+  }
+
   return {
     items,
     setItems,
+    drop,
     index,
     /** None once the round is finished. */
     current: createMemo(() => items()[index()]),

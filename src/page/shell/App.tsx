@@ -2,7 +2,7 @@ import './app.css';
 import { type Component, createEffect, createSignal, For, onMount, Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
-import { createReviewStats } from '../review/reviewStats.ts';
+import { createRecallStats, createReviewStats } from '../review/reviewStats.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import type { PageName } from '../ui/openPage.ts';
 import { toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
@@ -37,14 +37,15 @@ export function App() {
   const [ready, setReady] = createSignal(false);
   const [wizardShown, setWizardShown] = createSignal(false);
   /** The title bar and the page of the review show the same numbers. */
-  const reviews = createReviewStats();
+  const cardStats = createReviewStats();
+  const recallStats = createRecallStats();
 
   /** The open maps stay behind the other pages, so the editor is none of these. */
   const pages: Record<PageName, Component | undefined> = {
     editor: undefined,
     list: () => <MindmapListPage onSelect={openMapInEditor} />,
     'knowledge-base': () => <KnowledgeBasePage onStartLearning={openMapInEditor} />,
-    review: () => <ReviewPage node={reviewedNode()} stats={reviews} />,
+    review: () => <ReviewPage node={reviewedNode()} cardStats={cardStats} recallStats={recallStats} />,
     flashcards: FlashcardManagerPage,
     goals: GoalsPage,
     settings: SettingsPage,
@@ -77,7 +78,8 @@ export function App() {
       <TitleBar
         page={currentPage()}
         onNavigate={navigateTo}
-        dueCards={reviews()?.due ?? 0}
+        dueCards={cardStats()?.due ?? 0}
+        duePoints={recallStats()?.due ?? 0}
         taskRunning={isTaskRunning()}
       />
       <Show when={ready()}>

@@ -27,6 +27,8 @@ interface TitleBarProps {
   page: PageName;
   onNavigate: (page: PageName) => void;
   dueCards: number;
+  /** Knowledge points to recall. */
+  duePoints: number;
   taskRunning: boolean;
 }
 
@@ -88,8 +90,18 @@ export function TitleBar(props: TitleBarProps) {
         <nav ref={actions} class="title-bar-actions" classList={{ open: menuOpen() }}>
           {pageButton('list', '思维导图列表', <LayoutList size={17} />)}
           {pageButton('knowledge-base', '知识库', <LibraryBig size={17} />)}
-          {pageButton('review', '复习', [<Brain size={17} />, <DueBadge due={props.dueCards} />], () =>
-            props.dueCards > 0 ? `复习，${props.dueCards} 张闪卡到期` : '复习',
+          {pageButton(
+            'review',
+            '复习',
+            [<Brain size={17} />, <DueBadge due={props.dueCards + props.duePoints} />],
+            () =>
+              [
+                '复习',
+                props.dueCards > 0 && `${props.dueCards} 张闪卡到期`,
+                props.duePoints > 0 && `${props.duePoints} 个知识点到期`,
+              ]
+                .filter(Boolean)
+                .join('，'),
           )}
           {pageButton('flashcards', '闪卡管理', <Layers size={17} />)}
           {pageButton('goals', '目标', <Goal size={17} />)}
