@@ -57,6 +57,8 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
   const recall = useRecall(props.ws);
   const { session, phase, draft } = recall;
   const turnCount = createMemo(() => session()?.turns.length ?? 0);
+  /** Of a deleted node nothing can be tried once more. */
+  const isOnMap = () => props.ws.mm.mindmapState.nodes.has(recall.currentId() ?? '');
   /** What is on its way to the coach stands among the answers. */
   const written = () => (recall.said() === draft().text().trim() ? '' : draft().text());
   let box: HTMLTextAreaElement | undefined;
@@ -102,7 +104,7 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
               <Show when={call.active() && call.state() === 'listening' && call.hisLine()}>
                 <Bubble from="learner" text={call.hisLine()} />
               </Show>
-              <ErrorLine text={recall.error() && `${recall.error()}，再点一次就好。`} />
+              <ErrorLine text={recall.error() && `${recall.error()}${isOnMap() ? '，再点一次就好' : ''}。`} />
             </ChatList>
             <Show when={canTalk()}>
               <Show when={!call.active()} fallback={<VoiceCallBar call={call} />}>

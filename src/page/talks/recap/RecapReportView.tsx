@@ -23,7 +23,10 @@ export function RecapReportView(props: { report: RecapReport; scope: WorkspaceSc
         <>
           <p>整理好了，《{apply().mindmap_title}》已经换成新的层级，画布会自动重画。</p>
           <Readings class="recap-reads" of={readings(apply())} />
-          <p class="recap-note">点「完成」回到图上，就能看到新的层级。</p>
+          <p class="recap-note">
+            点「完成」回到图上，就能看到新的层级。
+            <Show when={props.scope.undo.canUndo()}>不合意就在图上撤销（Ctrl+Z），回到整理前的样子。</Show>
+          </p>
           <Show when={apply().after.dropped > 0}>
             <details class="recap-warnings">
               <summary>{apply().after.dropped} 条改动挂不到指定位置，相关节点保持了原样</summary>
