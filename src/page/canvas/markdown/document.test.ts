@@ -22,6 +22,9 @@ describe('text', () => {
   it('fills each line with a long text, and moves a short span whole to the next line', () => {
     expect(texts('一二三四五六七八九十', 100)).toEqual(['一二三四五六七八', '九十']);
     expect(texts('一二三四五六**七八九**十', 100)).toEqual(['一二三四五六', '七八九十']);
+    const long = '一二三四五六七**八九十一二三四五六**七八九十一二三四五六七八九';
+    expect(texts(long, 150)).toEqual(['一二三四五六七八九十一二', '三四五六七八九十一二三四', '五六七八九']);
+    expect(texts('一二三四`npm run build --watch`五', 160)).toEqual(['一二三四npm run build ', '--watch五']);
   });
 
   it.each([

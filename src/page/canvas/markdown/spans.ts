@@ -1,5 +1,6 @@
 /** From inline Markdown to spans of one look each, and from spans to lines. */
 import type { Token, Tokens } from 'marked';
+import { fontSizeOf } from '../text/baseline.ts';
 import { splitGraphemes } from '../text/graphemes.ts';
 import { belongTogether, outerMarks } from '../text/marks.ts';
 import { measureTextWidth } from '../text/width.ts';
@@ -20,7 +21,7 @@ export function inlineTokensToSpans(tokens: readonly Token[], font: string, colo
     const added = spansOf(token, font, color);
     const isEscape = token.type === 'escape';
     const last = spans.at(-1);
-    // A span that fits on a line never breaks, so a text must not fall apart at its escaped characters.
+    // A short span never breaks, so a text must not fall apart at its escaped characters.
     if ((isEscape || afterEscape) && last && added[0] && sameLook(last, added[0])) {
       last.text += added.shift()!.text;
     }
@@ -92,9 +93,12 @@ interface Piece {
   width: number;
 }
 
+/** So many letters make a term, which goes to the next line as a whole. */
+const TERM_LETTERS = 8;
+
 /**
- * A span that fits on a line stays whole; a longer one fills each line, without tearing a number apart. Marks stay with
- * the text to which they belong, also across spans. With a marker, the first span begins right beside it, however long it is.
+ * A short span stays whole; a longer one fills each line, without tearing a number apart. Marks stay with the text to
+ * which they belong, also across spans. With a marker, the first span begins right beside it, however long it is.
  */
 export function wrapSpans(
   spans: readonly TextSpan[],
@@ -133,9 +137,11 @@ function piecesOf(spans: readonly TextSpan[], room: number, firstRoom: number): 
     const [closers, inner, openers] = span.isCode ? ['', span.text, ''] : outerMarks(span.text);
     const whole = pieceOf(span, inner);
     const width = whole.width + widthOfMarkBefore(spans[index + 1]);
+    const isTerm = whole.width <= TERM_LETTERS * fontSizeOf(span.font);
+    const staysWhole = isTerm && width <= (index === 0 ? firstRoom : room);
     return [
       ...charactersOf(span, closers),
-      ...(width > (index === 0 ? firstRoom : room) ? wordsOf(span, inner, room) : [whole]),
+      ...(staysWhole ? [whole] : wordsOf(span, inner, room)),
       ...charactersOf(span, openers),
     ].filter((piece) => piece.text);
   });
@@ -154,9 +160,12 @@ function pieceOf(span: TextSpan, text: string): Piece {
 /** Words, numbers and what stands at them in formulas: "1,600r", "H₂O". */
 const WORD = /((?:[\p{Script=Latin}\p{Script=Greek}\p{N}.,%⁺⁻₊₋]\p{M}*)+)/u;
 
+/** Code is cut at its blanks: its signs belong to the words. */
+const CODE_WORD = /(\S+)/;
+
 /** Words that fit on a line, and all else as characters. */
 function wordsOf(span: TextSpan, text: string, room: number): Piece[] {
-  return text.split(WORD).flatMap((part, index) => {
+  return text.split(span.isCode ? CODE_WORD : WORD).flatMap((part, index) => {
     const word = index % 2 === 1 && pieceOf(span, part);
     return word && word.width <= room ? [word] : charactersOf(span, part);
   });
