@@ -5,7 +5,7 @@ import type { Rect } from '../geometry.ts';
 import { fontSizeOf } from '../text/baseline.ts';
 import { measureTextWidth } from '../text/width.ts';
 import { activeCanvasTheme } from '../theme.ts';
-import { CHART_FOCUS_RING, SERIES_COLORS } from './colors.ts';
+import { CHART_FOCUS_RING, SERIES_COLORS, UNREACHED_ALPHA } from './colors.ts';
 import { drawPie } from './pie.ts';
 import { CHART_FONT_FAMILY, chartFont, fitTextWithEllipsis, formatChartNumber } from './texts.ts';
 
@@ -29,7 +29,14 @@ export interface BandLayout {
   font: string;
 }
 
-/** How many labels are shown, and which of them the narration has just reached, −1 for none. */
+/** The value axis, in grid steps: up from zero, and down from it where there are negative values. */
+interface Axis {
+  step: number;
+  up: number;
+  down: number;
+}
+
+/** How many labels are drawn in full, and which of them the narration has just reached, −1 for none. */
 interface Progress {
   count: number;
   latest: number;
@@ -61,7 +68,19 @@ export function niceAxisMax(value: number): number {
   return steps.find((step) => step >= value) ?? steps.at(-1)!;
 }
 
-/** `revealed` is the number of labels that the narration has reached, −1 to show the whole chart. */
+function axisOf(chart: SlideChart): Axis {
+  const values = chart.series.flatMap((series) => series.values);
+  const [lowest, highest] = [Math.min(0, ...values), Math.max(0, ...values)];
+  const step = niceAxisMax(Math.max(highest, -lowest)) / GRID_STEPS;
+  const down = Math.ceil(-lowest / step);
+  return { step, up: down > 0 ? Math.ceil(highest / step) : GRID_STEPS, down };
+}
+
+function heightOn({ step, up, down }: Axis, plot: Rect, value: number): number {
+  return plot.y + (plot.h * (up - value / step)) / (up + down);
+}
+
+/** `revealed` is the number of labels that the narration has reached, −1 for all: what is still to come is faint. */
 export function drawChart(context: Context, band: BandLayout, revealed: number, x: number, y: number): void {
   const { chart, bandWidth } = band;
   const theme = activeCanvasTheme();
@@ -82,12 +101,18 @@ export function drawChart(context: Context, band: BandLayout, revealed: number, 
     return;
   }
 
-  // Taken over all values, so that nothing jumps while the chart grows.
-  const max = niceAxisMax(Math.max(0, ...chart.series.flatMap((series) => series.values)));
+  // Taken over all values, so that nothing jumps while the narration goes on.
+  const axis = axisOf(chart);
   const plot = chartPlotArea(band, x, y);
-  drawChartAxes(context, band, plot, max, x, y);
-  if (chart.type === 'bar') drawBarSeries(context, chart, plot, max, progress);
-  else drawPointSeries(context, chart, plot, max, progress, chart.type === 'line');
+  drawChartAxes(context, band, plot, axis, x, y);
+  const drawSeries = chart.type === 'bar' ? drawBarSeries : drawPointSeries;
+  if (count < chart.labels.length) {
+    const { globalAlpha } = context;
+    context.globalAlpha = globalAlpha * UNREACHED_ALPHA;
+    drawSeries(context, chart, plot, axis, { count: chart.labels.length, latest: -1 });
+    context.globalAlpha = globalAlpha;
+  }
+  drawSeries(context, chart, plot, axis, progress);
 }
 
 function titleBottom(band: BandLayout): number {
@@ -145,24 +170,24 @@ function drawChartAxes(
   context: Context,
   band: BandLayout,
   plot: Rect,
-  max: number,
+  axis: Axis,
   x: number,
   y: number,
 ): void {
   const { chart } = band;
   const theme = activeCanvasTheme();
   const size = fontSizeOf(band.font);
-  const bottom = plot.y + plot.h;
   const middle = plot.x + plot.w / 2;
   context.font = chartFont(size - 2);
   context.textAlign = 'right';
   context.textBaseline = 'middle';
-  for (let step = 0; step <= GRID_STEPS; step++) {
-    const lineY = Math.round(bottom - (plot.h * step) / GRID_STEPS);
+  for (let step = -axis.down; step <= axis.up; step++) {
+    const value = step * axis.step;
+    const lineY = Math.round(heightOn(axis, plot, value));
     context.fillStyle = step === 0 ? theme.chartAxis : theme.chartGrid;
     context.fillRect(plot.x, lineY, plot.w, 1);
     context.fillStyle = theme.chartText;
-    context.fillText(formatChartNumber((max * step) / GRID_STEPS), plot.x - 5, lineY + 0.5);
+    context.fillText(formatChartNumber(value), plot.x - 5, lineY + 0.5);
   }
   context.fillStyle = theme.chartAxis;
   context.fillRect(plot.x, plot.y, 1, plot.h);
@@ -204,21 +229,22 @@ function drawBarSeries(
   context: Context,
   chart: SlideChart,
   plot: Rect,
-  max: number,
+  axis: Axis,
   { count, latest }: Progress,
 ): void {
   const slot = plot.w / chart.labels.length;
   const groupWidth = slot * BAR_GROUP_SHARE;
   const barWidth = groupWidth / chart.series.length;
   const width = Math.max(1, barWidth - 2);
+  const zero = heightOn(axis, plot, 0);
   context.strokeStyle = CHART_FOCUS_RING;
   context.lineWidth = 1.5;
   for (const [index, series] of chart.series.entries()) {
     context.fillStyle = seriesColor(index);
     for (const [label, value] of series.values.slice(0, count).entries()) {
-      const height = (Math.max(0, value) / max) * plot.h;
+      const end = heightOn(axis, plot, value);
       const left = plot.x + slot * label + (slot - groupWidth) / 2 + barWidth * index;
-      const top = plot.y + plot.h - height;
+      const [top, height] = [Math.min(zero, end), Math.abs(end - zero)];
       context.fillRect(left, top, width, height);
       if (label === latest) context.strokeRect(left - 0.75, top - 0.75, width + 1.5, height + 1.5);
     }
@@ -229,16 +255,16 @@ function drawPointSeries(
   context: Context,
   chart: SlideChart,
   plot: Rect,
-  max: number,
+  axis: Axis,
   { count, latest }: Progress,
-  asLine: boolean,
 ): void {
+  const asLine = chart.type === 'line';
   const slot = plot.w / chart.labels.length;
   const radius = asLine ? 3 : 4;
   for (const [index, series] of chart.series.entries()) {
     const points = series.values.slice(0, count).map((value, label) => ({
       x: plot.x + slot * (label + 0.5),
-      y: plot.y + plot.h - (value / max) * plot.h,
+      y: heightOn(axis, plot, value),
     }));
     context.strokeStyle = seriesColor(index);
     context.fillStyle = seriesColor(index);

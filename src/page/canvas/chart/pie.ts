@@ -2,7 +2,7 @@ import type { SlideChart } from '../../../shared/deckChart.ts';
 import { strokeWith } from '../brush.ts';
 import type { Rect } from '../geometry.ts';
 import { activeCanvasTheme } from '../theme.ts';
-import { CHART_FOCUS_RING, WIDE_CHART_PALETTE } from './colors.ts';
+import { CHART_FOCUS_RING, UNREACHED_ALPHA, WIDE_CHART_PALETTE } from './colors.ts';
 import { chartFont, fitTextWithEllipsis } from './texts.ts';
 
 const TOP = -Math.PI / 2;
@@ -14,7 +14,7 @@ const MAX_COLUMN_WIDTH = 200;
 /** Narrower columns have room for the labels only. */
 const MIN_SHARE_COLUMN_WIDTH = 90;
 
-/** A ring with its legend beside it. Every part keeps its place from the start and is filled when it is revealed. */
+/** A ring with its legend beside it. */
 export function drawPie(
   context: CanvasRenderingContext2D,
   chart: SlideChart,
@@ -42,8 +42,11 @@ export function drawPie(
   context.fillStyle = theme.chartGrid;
   context.fill();
 
+  const { globalAlpha } = context;
+  const alphaOf = (index: number) => globalAlpha * (index < count ? 1 : UNREACHED_ALPHA);
   let angle = TOP;
-  for (const [index, value] of values.slice(0, total > 0 ? count : 0).entries()) {
+  for (const [index, value] of total > 0 ? values.entries() : []) {
+    context.globalAlpha = alphaOf(index);
     const end = angle + (value / total) * 2 * Math.PI;
     ring(angle, end);
     context.fillStyle = partColor(index);
@@ -63,9 +66,11 @@ export function drawPie(
   for (const [index, label] of chart.labels.entries()) {
     const x = legendX + Math.floor(index / rows) * columnWidth;
     const y = legendY + ((index % rows) + 0.5) * ROW_HEIGHT;
-    context.fillStyle = index < count ? partColor(index) : theme.chartGrid;
+    context.globalAlpha = alphaOf(index);
+    context.fillStyle = partColor(index);
     context.fillRect(x, y - SWATCH / 2, SWATCH, SWATCH);
-    const showsShare = index < count && total > 0 && columnWidth >= MIN_SHARE_COLUMN_WIDTH;
+    context.globalAlpha = globalAlpha;
+    const showsShare = total > 0 && columnWidth >= MIN_SHARE_COLUMN_WIDTH;
     const share = showsShare ? `${Number(((values[index]! / total) * 100).toFixed(1))}%` : '';
     const shareWidth = share ? context.measureText(share).width + 14 : 0;
     context.fillStyle = theme.chartText;
