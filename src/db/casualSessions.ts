@@ -127,7 +127,7 @@ export function deleteSilentCasualSessions(): void {
 function toSession({ messages, unanswered, filed, ...row }: SessionRow): CasualSession {
   return {
     ...withIsoTimes(row),
-    messages: parseList(messages!) as CasualMessage[],
+    messages: parseList(messages) as CasualMessage[],
     unanswered: parseOptional(unanswered),
     filed: parseOptional(filed),
   };

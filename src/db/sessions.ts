@@ -15,10 +15,8 @@ type Stored<Session> = Omit<Session, 'created_at' | 'completed_at' | 'attended_a
   completed_at: number | null;
   attended_at: number | null;
 };
-type SessionRow = Stored<Omit<LearningSession, 'messages' | 'unanswered'>> & {
-  messages: string;
-  unanswered: string | null;
-};
+type JsonField = 'messages' | 'unanswered' | 'taken_back';
+type SessionRow = Stored<Omit<LearningSession, JsonField>> & Record<JsonField, string | null>;
 
 type NewSession = Pick<
   LearningSession,
@@ -26,7 +24,7 @@ type NewSession = Pick<
 >;
 
 const SESSIONS = `SELECT id, course_id, status, current_lesson_id, current_segment_id, current_step_index,
-  mindmap_id, agent_id, messages, unanswered, created_at, completed_at, attended_at FROM learning_sessions`;
+  mindmap_id, agent_id, messages, unanswered, taken_back, created_at, completed_at, attended_at FROM learning_sessions`;
 
 /** Of the turn that waits for an answer. */
 const TURN_ID = "CASE WHEN json_valid(unanswered) THEN json_extract(unanswered, '$.id') END";
@@ -146,6 +144,20 @@ export function endTurn(sessionId: number, turnId: string, failure: string | nul
   if (changes > 0) tellPages(sessionId);
 }
 
+export function keepTakenBack(sessionId: number, turns: readonly SessionMessage[]): void {
+  getDatabase()
+    .prepare('UPDATE learning_sessions SET taken_back = ? WHERE id = ?')
+    .run(JSON.stringify(turns), sessionId);
+}
+
+/** What they have left stays for good, or is gone. */
+export function forgetTakenBack(sessionId: number): void {
+  const { changes } = getDatabase()
+    .prepare('UPDATE learning_sessions SET taken_back = NULL WHERE id = ? AND taken_back IS NOT NULL')
+    .run(sessionId);
+  if (changes > 0) tellPages(sessionId);
+}
+
 /** Keeps a conversation as it was before the learner took back the message at an index and all after it. */
 export function archiveMessages(sessionId: number, messages: readonly SessionMessage[], index: number): void {
   getDatabase()
@@ -201,11 +213,12 @@ export function reopenSession(id: number): void {
 
 const tellPages = (session_id: number) => broadcast('learning:session-changed', { session_id });
 
-function toSession({ messages, unanswered, ...session }: SessionRow): LearningSession {
+function toSession({ messages, unanswered, taken_back, ...session }: SessionRow): LearningSession {
   return {
     ...withIsoTimes(session),
     messages: parseList(messages) as SessionMessage[],
     unanswered: parseOptional(unanswered),
+    taken_back: parseList(taken_back) as SessionMessage[],
   };
 }
 

@@ -1,5 +1,5 @@
 /** What a turn leaves in the conversation of its class. */
-import { changeMessages } from '../db/sessions.ts';
+import { changeMessages, forgetTakenBack } from '../db/sessions.ts';
 import type { AppliedChanges } from '../maps/nodeChanges.ts';
 import { renderMindmapOutline } from '../maps/outline.ts';
 import { log } from '../shared/log.ts';
@@ -40,6 +40,7 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
     return [...withAsked(stored, learner.classmateIndices ?? [], step), ...said, tutor];
   };
   changeMessages(sessionId, write, learner.turnId);
+  forgetTakenBack(sessionId);
   return tutor;
 }
 

@@ -1,5 +1,12 @@
 /** The learner takes back what was said, from one message on. */
-import { archiveMessages, changeMessages, getSession, reopenSession, updateSession } from '../db/sessions.ts';
+import {
+  archiveMessages,
+  changeMessages,
+  getSession,
+  keepTakenBack,
+  reopenSession,
+  updateSession,
+} from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { isStepDone } from './progress.ts';
@@ -13,9 +20,12 @@ export function recallMessages(sessionId: number, shown: SessionMessage[] | null
     archiveMessages(sessionId, messages, index);
     const kept = messages.slice(0, index);
     changeMessages(sessionId, () => kept);
-    const unfinished = messages
-      .slice(index)
-      .flatMap(({ step }) => (step === undefined || isStepDone(kept, step) ? [] : step));
+    const taken = messages.slice(index);
+    const withCards = taken.filter(({ nodeChanges, quiz }) => nodeChanges || quiz);
+    keepTakenBack(sessionId, [...withCards, ...session.taken_back]);
+    const unfinished = taken.flatMap(({ step }) =>
+      step === undefined || isStepDone(kept, step) ? [] : step,
+    );
     const step = Math.min(session.current_step_index, ...unfinished);
     updateSession(sessionId, { current_step_index: step });
     // Whoever wants to hear the end again is in the class.

@@ -64,6 +64,8 @@ export const LEARNING_TABLES = {
       messages: `TEXT NOT NULL DEFAULT '[]'`,
       // What the learner has said last, until it is answered.
       unanswered: 'TEXT',
+      // The turns that the learner has taken back, until the class goes on.
+      taken_back: 'TEXT',
       agent_id: 'INTEGER REFERENCES agents(id) ON DELETE SET NULL',
       created_at: 'INTEGER NOT NULL',
       completed_at: 'INTEGER',

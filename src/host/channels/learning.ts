@@ -8,7 +8,14 @@ import {
 } from '../../course/lessons.ts';
 import { getCourse, getOrCreateCourse } from '../../db/course/courses.ts';
 import { getSegment } from '../../db/course/segments.ts';
-import { endTurn, getSession, listSessionHistory, listSessions, moveSession } from '../../db/sessions.ts';
+import {
+  endTurn,
+  forgetTakenBack,
+  getSession,
+  listSessionHistory,
+  listSessions,
+  moveSession,
+} from '../../db/sessions.ts';
 import { listPreclass, startPreclass, stopPreclass, yieldToHuman } from '../../lesson/aiLearner.ts';
 import { buddyAsk } from '../../lesson/classmate.ts';
 import { completeSession, sendMessage, startSession, switchLesson } from '../../lesson/controller.ts';
@@ -95,6 +102,7 @@ export const learningHandlers: ChannelGroup<'learning'> = {
     recallMessages(id, messages, index);
     return getSession(id);
   },
+  'learning:forgetTakenBack': forgetTakenBack,
   'learning:repairTurnMessage': repairTurnMessage,
   'learning:buddyAsk': buddyAsk,
   'learning:startPreclass': startPreclass,

@@ -24,6 +24,7 @@ import { Message } from './Message.tsx';
 import { isOpening, isReviewOver, lastMessageStep, stepLabels, stepsDone } from './messages.ts';
 import { narratedMessage } from './narratedMessage.ts';
 import { StepChips } from './StepChips.tsx';
+import { TakenBack } from './TakenBack.tsx';
 
 const LOCATED_MS = 2400;
 
@@ -178,6 +179,7 @@ export function ConversationView(props: ConversationViewProps) {
         <Show when={buddyThinking()}>
           <p class="class-note">学伴在想…</p>
         </Show>
+        <TakenBack learning={learning} />
         <Show when={pinned() === null && !waitingFor()}>
           <Switch>
             <Match when={learningState().session?.status === 'completed'}>

@@ -155,8 +155,7 @@ function ChangesNotice(props: { learning: LearningController; message: SessionMe
             <button
               type="button"
               onClick={async () => {
-                await turnUndo.takeBack(sessionId(), props.message);
-                setClosed(true);
+                if (await turnUndo.takeBack(sessionId(), [props.message])) setClosed(true);
               }}
             >
               撤销

@@ -156,7 +156,7 @@ function createLearningSession(scope: WorkspaceScope) {
       await readClass();
       if (!isCurrent()) return;
       setOpening(false);
-      void turnUndo.restore(session.id, talk().messages);
+      void turnUndo.restore(session.id, [...talk().messages, ...learningState().session!.taken_back]);
       // The answer may have come while the learner was away.
       const turn = left ?? talk().turn;
       const answer = turn ? await untilAnswered(turn) : result.reply;

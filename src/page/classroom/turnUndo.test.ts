@@ -25,11 +25,11 @@ it('offers the turns of a class one after another, also those from before the ma
   await turnUndo.restore(1, turns);
   const offered = () => turns.map((turn) => turnUndo.canTakeBack(1, turn));
   expect(offered()).toEqual([false, true]);
-  await turnUndo.takeBack(1, turns[1]!);
+  await turnUndo.takeBack(1, [turns[1]!]);
   expect([titles(), offered()]).toEqual([
     [...start, '旧'],
     [true, false],
   ]);
-  await turnUndo.takeBack(1, old);
+  await turnUndo.takeBack(1, [old]);
   expect([titles(), offered(), scope.undo.canUndo()]).toEqual([start, [false, false], false]);
 });

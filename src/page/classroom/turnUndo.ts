@@ -27,6 +27,7 @@ export function createTurnUndo({ mm, cv, undo, modelSteps, playback, inTurn }: W
 
   return {
     highlight,
+    changesHere,
     /** Once the map is there. */
     async restore(sessionId: number, messages: readonly SessionMessage[]): Promise<void> {
       await modelSteps.catchUp();
@@ -46,10 +47,17 @@ export function createTurnUndo({ mm, cv, undo, modelSteps, playback, inTurn }: W
 
     canTakeBack: (sessionId: number, message: SessionMessage) =>
       undo.isNewestAiTurn(turnOf(sessionId, message)),
-    async takeBack(sessionId: number, message: SessionMessage): Promise<void> {
+    /** The newest turns of the map, given oldest first. Whether all of them are gone now. */
+    async takeBack(sessionId: number, turns: readonly SessionMessage[]): Promise<boolean> {
       playback.stop();
-      await undo.undoAiTurn(turnOf(sessionId, message));
+      for (const turn of turns.toReversed()) {
+        const number = turnOf(sessionId, turn);
+        if (!undo.isNewestAiTurn(number)) return false;
+        await undo.undoAiTurn(number);
+        if (undo.isNewestAiTurn(number)) return false;
+      }
       cv.clearHighlightedNodes();
+      return true;
     },
   };
 }

@@ -44,11 +44,14 @@ export function moved(history: UndoHistory, direction: Direction, entry: Entry, 
     : { undo: pushed(history.undo, reverse), redo: from };
 }
 
-/** Whether an AI turn is the newest one that can still be undone. */
-export function isNewestTurn(history: UndoHistory, turn: number): boolean {
-  const marker = history.undo.findLast((entry) => 'turn' in entry);
-  return marker !== undefined && 'turn' in marker && marker.turn === turn;
+/** Whether an AI turn is the newest one that can still be undone. Another device may have left nothing of later ones. */
+export function isNewestTurn({ undo }: UndoHistory, turn: number, isLeft: (step: Step) => boolean): boolean {
+  const newest = undo.findLastIndex((entry) => !('turn' in entry) && isLeft(entry));
+  const marker = undo.slice(0, newest + 1).findLast((entry) => 'turn' in entry);
+  return marker !== undefined && isMarkerOf(marker, turn);
 }
+
+export const isMarkerOf = (entry: Entry, turn: number) => 'turn' in entry && entry.turn === turn;
 
 /** The answer to a question that has just been asked belongs to it: they go and come back together. */
 export function recordedAnswer(history: UndoHistory, answer: Step): UndoHistory {

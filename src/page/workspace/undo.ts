@@ -7,6 +7,7 @@ import {
   type Direction,
   EMPTY_HISTORY,
   type Entry,
+  isMarkerOf,
   isNewestTurn,
   moved,
   recorded,
@@ -23,6 +24,11 @@ export function createUndoManager(map: OpenMap) {
   let lastTurn = 0;
 
   const record = (entry: Entry) => void setHistory((before) => recorded(before, entry));
+
+  /** Whether it has done more than to write on cards that are gone. */
+  const isLeft = ({ change: { nodes } }: Step) =>
+    nodes.length === 0 || nodes.some(({ id, after }) => !after || map.mm.mindmapState.nodes.has(String(id)));
+  const isNewestAiTurn = (turn: number) => isNewestTurn(history(), turn, isLeft);
 
   /** Marks where the changes of an AI turn begin; gives the turn's number. */
   function pushAiTurnMarker(turn = lastTurn + 1): number {
@@ -95,12 +101,12 @@ export function createUndoManager(map: OpenMap) {
       return turns;
     },
     /** Only the newest turn can be undone as a whole. */
-    isNewestAiTurn: (turn: number) => isNewestTurn(history(), turn),
+    isNewestAiTurn,
     /** Undoes everything since the marker of a turn. */
     undoAiTurn: (turn: number) =>
       map.inTurn(async () => {
-        if (!isNewestTurn(history(), turn)) return;
-        while (!('turn' in history().undo.at(-1)!)) if (!(await step('undo'))) return;
+        if (!isNewestAiTurn(turn)) return;
+        while (!isMarkerOf(history().undo.at(-1)!, turn)) if (!(await step('undo'))) return;
         setHistory(({ undo, redo }) => ({ undo: undo.slice(0, -1), redo }));
       }),
   };

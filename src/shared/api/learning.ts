@@ -56,6 +56,8 @@ export interface LearningChannels {
     messages: SessionMessage[] | null,
     index: number,
   ) => LearningSession | null;
+  /** The learner has decided about the cards of what he has taken back. */
+  'learning:forgetTakenBack': (sessionId: number) => void;
   /** Turns a stored message that holds a broken reply into what the tutor meant. */
   'learning:repairTurnMessage': (
     sessionId: number,

@@ -226,6 +226,8 @@ export interface LearningSession {
   agent_id: number | null;
   messages: SessionMessage[];
   unanswered: UnansweredTurn | null;
+  /** What the learner has taken back since the class last went on, as far as it has left cards. */
+  taken_back: SessionMessage[];
   created_at: string;
   completed_at: string | null;
   /** When the learner himself was there last. Null while only an AI has sat in his seat, or nobody has said a word. */
