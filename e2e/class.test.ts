@@ -218,20 +218,15 @@ it('sends nothing to another class, and loses no word, when the learner leaves w
 });
 
 it('finds what was typed and sent when the page is loaded again, and has it back when the tutor fails', async () => {
-  const comeBack = async () => {
-    await page.reload();
-    await openPanel();
-    await panel().getByText('继续', { exact: true }).click();
-  };
   await box().fill('写了一半');
-  await comeBack();
+  await page.reload();
   await panel().getByText('接下来解决一个问题').waitFor();
   expect(await box().inputValue()).toBe('写了一半');
 
   const letFail = hold('【用户最新回答】', '');
   await say('我想先问一句');
   await waiting().waitFor();
-  await comeBack();
+  await page.reload();
   await waiting().waitFor();
   await panel().getByText('我想先问一句').waitFor();
   expect(await box().inputValue()).toBe('');

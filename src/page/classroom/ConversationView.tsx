@@ -183,7 +183,7 @@ export function ConversationView(props: ConversationViewProps) {
         <Show when={pinned() === null && !waitingFor()}>
           <Switch>
             <Match when={learningState().session?.status === 'completed'}>
-              <AfterClass next={learningState().next} />
+              <AfterClass courseId={learningState().session!.course_id} />
             </Match>
             <Match when={!props.aiLearner.isAttending() && isReviewOver(messages())}>
               <p class="class-note">讲评完了。还有疑问就接着问，没有就回复「继续」，往下上。</p>

@@ -31,8 +31,8 @@ export function CourseTable(props: CourseTableProps) {
 
   return (
     <div class="course-table">
-      <Show when={props.learning.learningState().next !== undefined}>
-        <AfterClass next={props.learning.learningState().next} />
+      <Show when={props.learning.learningState().endedCourse}>
+        {(courseId) => <AfterClass courseId={courseId()} />}
       </Show>
       <p class="course-table-intro">
         选择知识库，从会话或片段开始上课

@@ -8,6 +8,7 @@ import { createVoiceCall } from '../voice/call/voiceCall.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { ClassRoom } from './ClassRoom.tsx';
 import { CourseTable } from './CourseTable.tsx';
+import { comeBack } from './comeBack.ts';
 import { createConversation } from './conversation.ts';
 import { HintLine } from './HintLine.tsx';
 import { useLearningSession } from './learningSession.ts';
@@ -36,6 +37,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
   const isOpen = () => scope.leftPanel() === 'lesson';
   const isInClass = () => learningState().session !== null;
 
+  comeBack(props.ws.mindmapId, learning);
   makeRoom(scope, isInClass);
   createEffect(() => isInClass() || call.end());
   createEffect(() => write({ isInCall: call.active() }));

@@ -1,3 +1,4 @@
+import Check from 'lucide-solid/icons/check';
 import ChevronRight from 'lucide-solid/icons/chevron-right';
 import { For, Show } from 'solid-js';
 import type {
@@ -52,6 +53,9 @@ export function LessonRow(props: LessonRowProps) {
             <ChevronRight size={14} />
             <span>
               第 {props.lesson.order_index + 1} 课 · {props.lesson.title}
+              <Show when={props.lesson.is_taken}>
+                <Check class="lesson-taken" size={14} role="img" aria-label="已上完" />
+              </Show>
             </span>
           </button>
         </td>
@@ -65,6 +69,7 @@ export function LessonRow(props: LessonRowProps) {
           <button
             type="button"
             class="btn btn-small"
+            classList={{ 'btn-primary': props.lesson.is_next }}
             disabled={actions.isBusy()}
             onClick={() => actions.begin(props.lesson.id)}
           >

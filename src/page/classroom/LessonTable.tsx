@@ -18,8 +18,9 @@ export function LessonTable(props: LessonTableProps) {
     () => course()?.lessons.slice((page() - 1) * LESSONS_PER_PAGE, page() * LESSONS_PER_PAGE) ?? [],
   );
   // Whoever has left a class in the middle finds the way back at once.
-  const latest = course()?.classes.find(({ status }) => status === 'active');
-  const [opened, setOpened] = createSignal<ReadonlySet<number>>(new Set([latest?.lesson_id ?? 0]));
+  const next = course()?.lessons.find(({ is_next }) => is_next)?.id;
+  const isHeld = course()?.classes.some((held) => held.lesson_id === next && held.completed_at === null);
+  const [opened, setOpened] = createSignal<ReadonlySet<number>>(new Set(next && isHeld ? [next] : []));
   const toggle = (id: number) => {
     const next = new Set(opened());
     if (!next.delete(id)) next.add(id);

@@ -152,7 +152,7 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
       try {
         await desktopAPI.learning.completeSession(sessionId());
         learning.leaveEnded();
-        hint('下课了，这节课已记进「目标」日历；巩固卡出好就进复习页。');
+        hint('下课了，这节课记为已上完。');
       } catch (error) {
         console.error('Failed to end class:', error);
         hint('下课没记上，再点一次试试。');

@@ -1,5 +1,5 @@
 /** The courses that can be taught on a map: its chosen knowledge base, with lessons and classes. */
-import { createEffect, on } from 'solid-js';
+import { createEffect, createMemo, createSignal, on } from 'solid-js';
 import { isNumber } from '../../shared/looseValues.ts';
 import type { LessonSummary, SessionHistoryEntry } from '../../shared/records/learning.ts';
 import { createHostData } from '../ui/hostData.ts';
@@ -20,11 +20,10 @@ export const taughtBaseKey = (mindmapId: number) => `selected_kb_${mindmapId}`;
 export function createCourseList(mindmapId: number, isInView: () => boolean) {
   const onSchedule = [desktopAPI.onScheduleChanged];
   const chosen = persisted<number | null>(taughtBaseKey(mindmapId), null, isNumber);
-  const page = persisted(`course_list_page_${mindmapId}`, 1, isNumber);
   const bases = createHostData(
     'knowledge bases',
     async () => {
-      const [all] = await Promise.all([desktopAPI.kb.list(), chosen.load(), page.load()]);
+      const [all] = await Promise.all([desktopAPI.kb.list(), chosen.load()]);
       return all.filter(({ doc_count }) => doc_count > 0);
     },
     { on: onSchedule },
@@ -42,6 +41,11 @@ export function createCourseList(mindmapId: number, isInView: () => boolean) {
     () => isInView() && (course()?.lessons.some(isBeingPrepared) || aiLearners()?.some(isOnStage)),
   );
 
+  /** Where the learner goes on is what he sees first. */
+  const nextPlace = () => course()?.lessons.findIndex(({ is_next }) => is_next) ?? 0;
+  const nextId = createMemo(() => course()?.lessons[nextPlace()]?.id);
+  const [turnedTo, turnTo] = createSignal<number | null>(null);
+  createEffect(on(nextId, () => turnTo(null)));
   const pageCount = () => Math.max(1, Math.ceil((course()?.lessons.length ?? 0) / LESSONS_PER_PAGE));
   return {
     bases,
@@ -51,21 +55,21 @@ export function createCourseList(mindmapId: number, isInView: () => boolean) {
     aiLearners,
     reload,
     pageCount,
-    page: () => clampPageNumber(page.value(), pageCount()),
-    turnTo: page.save,
+    page: () => Math.min(turnedTo() ?? pageOf(nextPlace()), pageCount()),
+    turnTo,
   };
 }
 
 export type CourseList = ReturnType<typeof createCourseList>;
 
-interface CourseContent {
+export interface CourseContent {
   lessons: LessonSummary[];
   /** Newest first. */
   classes: SessionHistoryEntry[];
 }
 
 /** To look at a base makes no course of it. */
-async function readCourse(kbId: number): Promise<CourseContent> {
+export async function readCourse(kbId: number): Promise<CourseContent> {
   const { learning } = desktopAPI;
   const { courseId } = await learning.scheduleStatus(kbId);
   if (courseId === null) return { lessons: [], classes: [] };
@@ -76,6 +80,4 @@ async function readCourse(kbId: number): Promise<CourseContent> {
   return { lessons, classes: history.filter(({ course_id }) => course_id === courseId) };
 }
 
-function clampPageNumber(page: number, pageCount: number): number {
-  return Number.isInteger(page) && page >= 1 ? Math.min(page, pageCount) : 1;
-}
+const pageOf = (place: number) => Math.floor(Math.max(0, place) / LESSONS_PER_PAGE) + 1;

@@ -11,6 +11,7 @@ import type {
 import { preferredAgentId } from '../panel/agents.ts';
 import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
+import { openClassOn } from './heldClasses.ts';
 import { lectureOf } from './messages.ts';
 import { createTalk } from './talkStore.ts';
 import { createTurnUndo } from './turnUndo.ts';
@@ -23,8 +24,8 @@ export interface LearningState {
   lesson: TaughtLesson | null;
   /** The main source text of the lesson. */
   segment: Segment | null;
-  /** The lesson to go on with, if the course has another one. It is still named when the class has ended. */
-  next?: TaughtLesson | null;
+  /** The course of which a lesson has just ended here. */
+  endedCourse?: number;
 }
 
 const NO_CLASS: LearningState = { session: null, lesson: null, segment: null };
@@ -63,9 +64,9 @@ function createLearningSession(scope: WorkspaceScope) {
 
   /** The class is over, and the next one can begin. */
   function leaveEnded(): void {
-    const { next } = learningState();
+    const { session } = learningState();
     resetLearningState();
-    setLearningState({ ...NO_CLASS, next });
+    setLearningState({ ...NO_CLASS, endedCourse: session?.course_id });
   }
 
   /** What a turn has brought besides words. */
@@ -126,25 +127,17 @@ function createLearningSession(scope: WorkspaceScope) {
   async function enter(find: () => Promise<LearningSession | null>): Promise<void> {
     resetLearningState();
     const isCurrent = visit.follow();
-    // While it is still the learner's click: later the browser would keep the tutor silent.
-    playback.unlockVoice();
     setOpening(true);
-    scope.openLeftPanel('lesson');
     try {
       const session = await find();
       if (!session) throw new Error('这节课的记录找不到了');
       if (!isCurrent()) return;
       const lessons = await desktopAPI.learning.listLessons(session.course_id);
       if (!isCurrent()) return;
-      const at = lessons.findIndex(({ id }) => id === session.current_lesson_id);
+      const lesson = lessons.find(({ id }) => id === session.current_lesson_id) ?? null;
       playback.setSpeakingAgent(session.agent_id);
       const left = batch(() => {
-        setLearningState({
-          session,
-          lesson: lessons[at] ?? null,
-          segment: null,
-          next: lessons[at + 1] ?? null,
-        });
+        setLearningState({ session, lesson, segment: null });
         return said.enter(session);
       });
       // One in which the tutor has never come to speak is no class to go on with.
@@ -169,16 +162,31 @@ function createLearningSession(scope: WorkspaceScope) {
     }
   }
 
-  /** Without a lesson the class of the course that is under way goes on here, else its first lesson begins. */
+  function enterByClick(find: () => Promise<LearningSession | null>): Promise<void> {
+    const entered = enter(find);
+    // While it is still the learner's click: later the browser would keep the tutor silent.
+    playback.unlockVoice();
+    scope.openLeftPanel('lesson');
+    return entered;
+  }
+
+  /** Without a lesson the one that comes next is taught. A class on it that nobody has ended goes on. */
   function startLearning(kbId: number, mindmapId: number, lessonId: number | null = null): Promise<void> {
     const { learning } = desktopAPI;
-    return enter(async () => {
+    return enterByClick(async () => {
       const course = await learning.getOrCreateCourse({ kb_id: kbId });
-      const classes = lessonId === null ? await learning.listSessionHistory() : [];
-      const open = classes.find(({ course_id, status }) => course_id === course.id && status === 'active');
+      const [lessons, classes] = await Promise.all([
+        learning.listLessons(course.id),
+        learning.listSessionHistory(),
+      ]);
+      const lesson = lessonId ?? lessons.find(({ is_next }) => is_next)?.id ?? null;
+      if (lesson === null && lessons.length > 0) {
+        throw new Error('这门课每一节都上完了。想再上哪一节，就点它的「上课」。');
+      }
+      const open = openClassOn(classes, lesson, mindmapId);
       return open
         ? learning.updateSessionMindmap(open.id, mindmapId)
-        : learning.createSession(course.id, mindmapId, lessonId, preferredAgentId('learning'));
+        : learning.createSession(course.id, mindmapId, lesson, preferredAgentId('learning'));
     });
   }
 
@@ -219,7 +227,8 @@ function createLearningSession(scope: WorkspaceScope) {
     startLearning,
     /** Wherever the class was held before: what is taught from now on comes onto this map. */
     resumeSession: (sessionId: number, mindmapId: number) =>
-      enter(() => desktopAPI.learning.updateSessionMindmap(sessionId, mindmapId)),
+      enterByClick(() => desktopAPI.learning.updateSessionMindmap(sessionId, mindmapId)),
+    enter,
     resetLearningState,
     leaveEnded,
     readClass,

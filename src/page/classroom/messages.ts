@@ -58,10 +58,11 @@ export function lectureOf(message: SessionMessage): PlaybackRequest {
 
 // Steps
 
-/** Of the plan's steps, and of those that the class has talked about without a plan. */
+/** Of the plan's steps, and of those that the class has talked about without a plan. After the last one all is gone through. */
 export function stepLabels(names: readonly string[], messages: Messages): string[] {
   const count = Math.max(names.length, ...messages.map(({ step }) => (step ?? -1) + 1));
-  return Array.from({ length: count }, (_, index) => names[index] || `第 ${index + 1} 段`);
+  const labels = names.length > 0 ? [...names, '整课回顾'] : [];
+  return Array.from({ length: count }, (_, index) => labels[index] || `第 ${index + 1} 段`);
 }
 
 /** The step at which the class is. Quizzes and classmates' questions may come when it has gone on already. */

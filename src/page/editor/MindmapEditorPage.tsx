@@ -9,6 +9,7 @@ import { openSourceDocument } from '../slides/sourceDocument.ts';
 import { useRecall } from '../talks/recall/recall.ts';
 import { useNarrowScreen } from '../ui/narrowScreen.ts';
 import { onDemand } from '../ui/onDemand.tsx';
+import { keepPanel } from '../workspace/keptPanel.ts';
 import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask, startSourceMapTask } from './aiTasks.ts';
@@ -47,6 +48,7 @@ interface MenuPlace {
 export function MindmapEditorPage(props: { ws: Workspace }) {
   const { scope } = props.ws;
   const recall = useRecall(scope);
+  keepPanel(props.ws);
   const { mindmapState, hasChildren } = scope.mm;
   const { openPromptDialog, PromptDialogs } = createPromptDialog();
   const [menu, setMenu] = createSignal<MenuPlace | null>(null);

@@ -2,7 +2,8 @@ import { createSignal, For, Match, Show, Switch } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import { beginClass } from '../classroom/classActions.ts';
-import { taughtBaseKey } from '../classroom/courseList.ts';
+import { readCourse, taughtBaseKey } from '../classroom/courseList.ts';
+import { taughtMaps } from '../classroom/heldClasses.ts';
 import { useLearningSession } from '../classroom/learningSession.ts';
 import { createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
@@ -23,13 +24,13 @@ interface StartClassDialogProps {
 
 /** Asks on which map a knowledge base is to be learned. */
 export function StartClassDialog(props: StartClassDialogProps) {
-  const maps = createHostData('mindmaps', () => desktopAPI.db.listMindmaps(), {
+  const maps = createHostData('mindmaps', () => mapsFor(props.base.id), {
     on: [desktopAPI.onMindmapListChanged],
   });
-  const current = () => maps()?.filter(({ archived }) => archived !== 1) ?? [];
+  const current = () => maps()?.all ?? [];
   const [chosenTab, setTab] = createSignal<'select' | 'create'>();
-  /** Who has no map yet is asked for the title of his first. */
-  const tab = () => chosenTab() ?? (maps() && current().length === 0 ? 'create' : 'select');
+  /** A course that was taught nowhere yet gets a map of its own. */
+  const tab = () => chosenTab() ?? (maps()?.wasTaught === false ? 'create' : 'select');
   const [chosenId, setChosenId] = createSignal<number | null>(null);
   const chosen = () => current().find(({ id }) => id === chosenId()) ?? current()[0];
   const [title, setTitle] = createSignal(props.base.name);
@@ -119,4 +120,13 @@ export function StartClassDialog(props: StartClassDialogProps) {
       <ErrorLine text={starting.error || maps.error} />
     </Modal>
   );
+}
+
+/** Those on which the base was taught come first, the last one before all others. */
+async function mapsFor(kbId: number): Promise<{ all: Mindmap[]; wasTaught: boolean }> {
+  const [maps, { classes }] = await Promise.all([desktopAPI.db.listMindmaps(), readCourse(kbId)]);
+  const taught = taughtMaps(classes);
+  const rank = ({ id }: Mindmap) => (taught.includes(id) ? taught.indexOf(id) : taught.length);
+  const all = maps.filter(({ archived }) => archived !== 1).toSorted((a, b) => rank(a) - rank(b));
+  return { all, wasTaught: all.some(({ id }) => taught.includes(id)) };
 }

@@ -32,7 +32,7 @@ export function draftOf(name: string): Draft {
   return draft;
 }
 
-/** For what is more than a text. */
+/** For what is more than a text, such as what stands open. */
 export function readDraft<T>(name: string): T | null {
   return JSON.parse(localStorage.getItem(PREFIX + name) ?? 'null');
 }
