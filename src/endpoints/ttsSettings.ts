@@ -50,7 +50,7 @@ export function mergeTtsConfig(
   encrypt: (key: string) => string,
 ): TtsConfig {
   const { provider, enabled } = patch;
-  const [dashscope, volcano, builtin] = TTS_PROVIDER_IDS.map((id) => section(patch[id]));
+  const [dashscope, volcano, builtin] = [patch.dashscope, patch.volcano, patch.builtin].map(section);
   const newKey = (value: unknown, stored: string) =>
     typeof value === 'string' ? encrypt(value.trim()) : stored;
   return {
@@ -85,7 +85,7 @@ export function setTtsProviderAndEnabled(provider: TtsProviderId | null, enabled
 export function normalizeTtsConfig(value: unknown): TtsConfig {
   const stored = section(value);
   if (isFlatForm(stored)) return convertFlatForm(stored);
-  const [dashscope, volcano, builtin] = TTS_PROVIDER_IDS.map((id) => section(stored[id]));
+  const [dashscope, volcano, builtin] = [stored.dashscope, stored.volcano, stored.builtin].map(section);
   return {
     provider: isProviderId(stored.provider) ? stored.provider : null,
     enabled: stored.enabled === true,

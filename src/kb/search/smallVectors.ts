@@ -19,6 +19,8 @@ export interface SmallVectors {
 }
 
 const HIGHEST_BYTE = 127;
+/** Where cutting off the fraction rounds. */
+const ABOVE_ZERO = HIGHEST_BYTE + 0.5;
 /** More than is lost where sums are kept as 32-bit floats. */
 const ROUNDING = 1e-6;
 
@@ -47,7 +49,8 @@ export function shrinkVectors(
     let leftOut = 0;
     for (let i = 0; i < length; i++) {
       const difference = vector[i]! - centre[i]!;
-      const byte = Math.round(difference / step);
+      // To the nearest whole number: `Math.round` alone would take a third of the time.
+      const byte = ((difference / step + ABOVE_ZERO) | 0) - HIGHEST_BYTE;
       small.bytes[start + i] = byte;
       leftOut += (difference - byte * step) ** 2;
     }

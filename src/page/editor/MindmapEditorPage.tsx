@@ -175,7 +175,6 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
             onAddChild={() => void scope.edits.addChild(nodeId)}
             onDelete={() => void scope.edits.deleteSubtree(nodeId)}
             onToggleCollapse={() => void scope.edits.toggleCollapsed(nodeId)}
-            onPlayBranch={() => void scope.playback.playBranch(nodeId)}
             onRecall={() => void recall.start(nodeId)}
             onAIExpand={() => startTask('expand', nodeId)}
             onAIEnrich={() => startTask('enrich', nodeId)}

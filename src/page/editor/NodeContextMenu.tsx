@@ -12,7 +12,6 @@ interface NodeContextMenuProps {
   onAddChild: () => void;
   onDelete: () => void;
   onToggleCollapse: () => void;
-  onPlayBranch: () => void;
   onRecall: () => void;
   onAIExpand: () => void;
   onAIEnrich: () => void;
@@ -86,7 +85,6 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
         <hr />
         <Show when={props.hasChildren}>
           <Item onChoose={props.onToggleCollapse}>{props.isCollapsed ? '展开节点' : '折叠节点'}</Item>
-          <Item onChoose={props.onPlayBranch}>播放整个分支</Item>
         </Show>
         <Item onChoose={props.onAIExpand}>AI 扩展节点</Item>
         <Item onChoose={props.onAIEnrich}>AI 补充描述</Item>

@@ -112,6 +112,11 @@ function createFakePlayer(): AudioPlayer {
   };
 }
 
+const playAll = () =>
+  playback.replay(
+    [...mm.mindmapState.nodes.values()].map(({ id }) => ({ nodeId: id })),
+    '',
+  );
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const endSound = async (outcome: PlayOutcome = 'played') => {
   sound!(outcome);
@@ -122,7 +127,7 @@ describe('a lecture', () => {
   it('has its sound made ahead no further than somebody may listen', async () => {
     const long = Array.from({ length: 100 }, (_, i) => `第${i}句。`);
     mm.setNodes(keyed([testNode({ id: 1, title: '根', description: serializeDeck([slide(...long)]) })]));
-    await playback.playBranch('1');
+    await playAll();
     await pass(OPENING_MS);
     const before = warmed.length;
     expect(before).toBeLessThan(50);
@@ -132,7 +137,7 @@ describe('a lecture', () => {
   });
 
   it('shows the map, goes to each card, and lights what it says', async () => {
-    expect(await playback.playBranch('1')).toBe(true);
+    expect(await playAll()).toBe(true);
     expect(canvas.calls).toEqual([['playbackOverview']]);
     await pass(1100);
     expect(canvas.calls.slice(1)).toEqual([
@@ -242,7 +247,7 @@ describe('a lecture', () => {
   it('passes over cards that are deleted meanwhile, in both directions', async () => {
     const leaf = testNode({ id: 3, parent_id: 1, title: '叶', description: serializeDeck([slide('五。')]) });
     mm.setNodes(keyed([...NODES, leaf]));
-    await playback.playBranch('1');
+    await playAll();
     await pass(OPENING_MS);
     mm.setNodes(keyed([NODES[0]!, leaf]));
     playback.seekTo(2);
@@ -460,17 +465,6 @@ describe('the saved position', () => {
     await pass(0);
     expect(settings.get('playback_scene_7')).toBeNull();
     expect(await playback.restoreScene([turn])).toBe(false);
-  });
-
-  it('lets a branch go on where it was left', async () => {
-    await playback.playBranch('1');
-    await pass(OPENING_MS);
-    playback.seekTo(2);
-    await pass(0);
-    playback.stop();
-    await playback.playBranch('1');
-    await pass(900);
-    expect(heard.at(-1)).toBe('三。');
   });
 });
 

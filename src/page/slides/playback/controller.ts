@@ -1,9 +1,8 @@
 /**
- * Narrated lectures of one open map: a card, a branch, a teaching turn, a whole lesson, or one that was left before.
+ * Narrated lectures of one open map: a card, a teaching turn, a whole lesson, or one that was left before.
  * A start that has to wait for the host gives way to whatever is started or ended meanwhile, and answers false then.
  */
 import {
-  buildPlaybackSteps,
   nodePlaybackScript,
   type PlaybackRequest,
   type PlaybackScript,
@@ -14,7 +13,7 @@ import {
   sessionPlaybackScript,
   turnPlaybackScript,
 } from '../../../shared/playback/script.ts';
-import { descendantIds, type NodeMap } from '../../../shared/tree.ts';
+import type { NodeMap } from '../../../shared/tree.ts';
 import type { CanvasViewStore, MindmapStore } from '../../canvas/stores.ts';
 import type { AudioPlayer } from '../../voice/audioPlayer.ts';
 import { createLecture } from './lecture.ts';
@@ -73,19 +72,14 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
     played: readonly string[],
     build: (nodes: NodeMap) => PlaybackScript,
     savedUnder: string | null = null,
-    goOn = false,
   ): Promise<boolean> {
     lecture.unlockVoice();
     dropPending();
     const isStillWanted = claimStart();
-    const [hasDecks, scene] = await Promise.all([
-      decks.need(played),
-      goOn && savedUnder ? readScene(savedUnder) : null,
-      refreshVoice(),
-    ]);
+    const [hasDecks] = await Promise.all([decks.need(played), refreshVoice()]);
     const { steps } = hasDecks ? build(mm.mindmapState.nodes) : { steps: [] };
     if (!isStillWanted() || steps.length === 0) return false;
-    startLecture(steps, { savedUnder, from: scene && resolveScenePosition(steps, scene) });
+    startLecture(steps, { savedUnder });
     return true;
   }
 
@@ -129,13 +123,6 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
         const node = nodes.get(nodeId);
         return node ? nodePlaybackScript(node, slideIndex) : { steps: [] };
       }),
-    /** A card and everything below it, going on where it was left the last time. */
-    playBranch(nodeId: string): Promise<boolean> {
-      const key = sceneKey();
-      const branch = [nodeId, ...descendantIds(mm.mindmapState.nodes, nodeId)];
-      const changes = branch.map((id) => ({ nodeId: Number(id) }));
-      return start(branch, (nodes) => buildPlaybackSteps(changes, nodes), key && `${key}_${nodeId}`, true);
-    },
 
     /**
      * Shows the map's last lecture again, paused at the sentence where it was left: as the whole lesson, or else as the
