@@ -178,7 +178,7 @@ it('presses nothing with the tap that brings the bar back on a phone', async () 
   await page.getByTitle('继续讲解').waitFor();
 });
 
-it('waits while the listener tries out a simulation', async () => {
+it.each(['click', 'drag'])('waits while the listener tries out a simulation with a %s', async (hand) => {
   const simulation = '<!DOCTYPE html><html><body><button>加光</button></body></html>';
   const said = '加一点光，看看水草放出多少气泡。';
   const steps = [{ say: said, simulation }, { say: '再看暗反应。' }];
@@ -186,11 +186,25 @@ it('waits while the listener tries out a simulation', async () => {
   await host.invoke('db:editNode', { id: card.id, description });
   await play();
   await page.locator('.playback-subtitle').waitFor();
-  await page.frameLocator('.playback-sim-frame').getByText('加光').click();
+  const button = page.frameLocator('.playback-sim-frame').getByText('加光');
+  if (hand === 'click') await button.click();
+  else await dragFinger((await button.boundingBox())!);
   await page.getByTitle('继续讲解').waitFor();
   await page.waitForTimeout(4000);
   expect(await subtitle()).toBe(said);
 });
+
+async function dragFinger({ x, y }: { x: number; y: number }): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  for (const [type, by] of [
+    ['touchStart', 5],
+    ['touchMove', 30],
+    ['touchMove', 60],
+  ] as const) {
+    await devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + by, y: y + 5 }] });
+  }
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
 
 it('falls silent while somebody dictates', async () => {
   const description = serializeDeck([slide('光反应', ['叶绿体里的色素吸收阳光，'.repeat(8), '光反应'])]);

@@ -9,8 +9,11 @@ const POLICY =
   "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; style-src 'unsafe-inline'; " +
   'img-src data: blob:; media-src data: blob:; font-src data:';
 
+/** A finger that drags gives a frame no focus, by which the page outside knows that it is being used. */
+const TOUCHED = "addEventListener('pointerdown', () => focus(), true)";
+
 /** In a frame's `srcdoc` a doctype further down does no harm. */
-const HEAD = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><script>${offline}</script>`;
+const HEAD = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><script>${offline}${TOUCHED}</script>`;
 
 /** With it a text makes a shadow tree, in which nothing can be watched. */
 const SHADOW_TREE = /shadowrootmode/gi;
