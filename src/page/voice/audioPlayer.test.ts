@@ -79,6 +79,29 @@ it('keeps its rate, and unlocking leaves a sound alone', async () => {
   expect(sound().playbackRate).toBe(2);
 });
 
+it('tells when something else pauses a sound, and lets it go on', () => {
+  const told: boolean[] = [];
+  player.watchOthers((paused) => told.push(paused));
+  const is = (state: { paused: boolean; ended?: boolean }) => {
+    Object.defineProperties(sound(), {
+      paused: { value: state.paused, configurable: true },
+      ended: { value: state.ended ?? false, configurable: true },
+    });
+    tell(state.paused ? 'pause' : 'play');
+  };
+  void player.play('/a');
+  is({ paused: false });
+  player.pause();
+  is({ paused: true });
+  void player.resume();
+  is({ paused: false });
+  expect(told).toEqual([]);
+  is({ paused: true });
+  is({ paused: false });
+  is({ paused: true, ended: true });
+  expect(told).toEqual([true, false]);
+});
+
 it('makes its silence itself', () => {
   expect(buildSilentWav()).toHaveLength(844);
   expect(parseWav(buildSilentWav())!.pcm).toEqual(new Uint8Array(800));

@@ -16,6 +16,8 @@ export function createAudioPlayer() {
   let silence = '';
   let rate = 1;
   let endCurrent: ((outcome: PlayOutcome) => void) | null = null;
+  let paused = false;
+  let tellOfOthers: (paused: boolean) => void = () => {};
 
   function audio(): HTMLAudioElement {
     if (!element) {
@@ -52,6 +54,14 @@ export function createAudioPlayer() {
         resolve(outcome);
       };
       endCurrent = end;
+      paused = false;
+      const followOthers = () => {
+        if (sound.paused === paused || sound.ended) return;
+        paused = sound.paused;
+        tellOfOthers(paused);
+      };
+      sound.addEventListener('pause', followOthers, { signal });
+      sound.addEventListener('play', followOthers, { signal });
       sound.addEventListener('ended', () => end('played'), { signal });
       sound.addEventListener('loadedmetadata', applyRate, { signal });
       sound.addEventListener(
@@ -92,8 +102,18 @@ export function createAudioPlayer() {
     },
 
     /** The sound stays the current one. */
-    pause: () => element?.pause(),
-    resume: async () => endCurrent !== null && starts(audio()),
+    pause(): void {
+      paused = true;
+      element?.pause();
+    },
+    async resume(): Promise<boolean> {
+      paused = false;
+      return endCurrent !== null && starts(audio());
+    },
+    /** Tells when something outside the page pauses a sound, or lets it go on: a phone call, the button of a headset. */
+    watchOthers(tell: (paused: boolean) => void): void {
+      tellOfOthers = tell;
+    },
     stop,
     setRate(next: number): void {
       rate = next;

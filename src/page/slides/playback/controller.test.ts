@@ -33,6 +33,7 @@ let heard: string[];
 /** Made ahead. */
 let warmed: string[];
 let sound: ((outcome: PlayOutcome) => void) | null;
+let pauseFromOutside: (paused: boolean) => void;
 let mm: ReturnType<typeof createMindmapStore>;
 let canvas: ReturnType<typeof createLectureCanvas>;
 let playback: PlaybackController;
@@ -103,6 +104,9 @@ function createFakePlayer(): AudioPlayer {
       });
     },
     pause() {},
+    watchOthers(tell) {
+      pauseFromOutside = tell;
+    },
     resume: async () => heard.push('…') > 0,
     stop: () => sound?.('blocked'),
     setRate() {},
@@ -319,6 +323,15 @@ describe('a lecture', () => {
     playback.toggle();
     await pass(0);
     expect(heard).toEqual(['一。', '一。']);
+  });
+
+  it('pauses when a phone call takes the sound, and goes on with one press', async () => {
+    await playback.playNode('1', null);
+    await pass(OPENING_MS);
+    pauseFromOutside(true);
+    expect(playback.isPlaying()).toBe(false);
+    playback.toggle();
+    expect([playback.isPlaying(), heard]).toEqual([true, ['一。', '…']]);
   });
 
   it('is switched to silence and back at the same sentence, for the whole program', async () => {

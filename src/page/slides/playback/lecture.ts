@@ -87,6 +87,11 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
     else void audio.resume();
   }
 
+  audio.watchOthers((paused) => {
+    hold(paused);
+    followClock();
+  });
+
   /** Nothing is said into an open microphone, nor about a card that has just been deleted. */
   function watchAround(): void {
     stopWatching();

@@ -9,6 +9,7 @@ const CALL_STATE_TEXTS = {
   listening: '在听你说',
   thinking: '它在想',
   speaking: '它在说，你开口就能接',
+  paused: '它停住了',
 };
 
 /** Stands in the place of the composer while a call is active. */
@@ -29,6 +30,11 @@ export function VoiceCallBar(props: { call: VoiceCall }) {
             </Match>
             <Match when={props.call.state() === 'speaking'}>
               <SpeakingBand />
+            </Match>
+            <Match when={props.call.state() === 'paused'}>
+              <button type="button" class="btn call-resume" onClick={() => props.call.resume()}>
+                接着说
+              </button>
             </Match>
           </Switch>
           <button

@@ -25,7 +25,8 @@ export interface CallPartner {
   reply: (text: string) => Promise<string | Speech>;
 }
 
-type CallState = 'listening' | 'thinking' | 'speaking';
+/** Paused by something outside the page, an answer waits for a press. */
+type CallState = 'listening' | 'thinking' | 'speaking' | 'paused';
 
 export function createTurnTaking(partner: CallPartner) {
   const [state, setState] = createSignal<CallState>('listening');
@@ -43,6 +44,12 @@ export function createTurnTaking(partner: CallPartner) {
   /** Each turn ends the one before, whatever is still on its way for it. */
   const turn = latest();
   let checks: ReturnType<typeof setInterval> | undefined;
+
+  player.watchOthers((paused) => {
+    if (paused) bargeIn.disarm();
+    else bargeIn.arm();
+    setState(paused ? 'paused' : 'speaking');
+  });
 
   function check(): void {
     const showing = words.showing();
@@ -150,6 +157,12 @@ export function createTurnTaking(partner: CallPartner) {
     hear(peak: number, ms: number): void {
       words.hear(peak);
       if (bargeIn.push(peak, ms)) interrupt();
+    },
+    /** Lets a paused answer go on. */
+    resume(): void {
+      bargeIn.arm();
+      setState('speaking');
+      void player.resume();
     },
     understand: (committed: string, partial: string) => words.push(committed, partial),
     end(): void {

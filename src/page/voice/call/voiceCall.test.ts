@@ -119,6 +119,19 @@ it('answers what was said meanwhile after its answer, or after a noise has broke
   expect(heard).toEqual(['因为光。', '先看叶子。']);
 });
 
+it('waits with its answer while something outside the page has paused it', async () => {
+  await start();
+  await ask('为什么？');
+  const sound = document.querySelector('audio')!;
+  sound.dispatchEvent(new Event('pause'));
+  expect(call.state()).toBe('paused');
+  await microphone.speak(1);
+  await microphone.keepQuiet(5);
+  expect([call.state(), heard]).toEqual(['paused', ['先看叶子。']]);
+  call.resume();
+  expect([call.state(), heard.length]).toEqual(['speaking', 2]);
+});
+
 it('outlives a broken stream, and a second one with every word', async () => {
   const { asr, understand, breakStream } = recognition;
   await start();
