@@ -7,6 +7,11 @@ const SILENCE_STOP_SECONDS = 2;
 
 const NOT_ALLOWED = '没拿到麦克风权限，在系统设置里允许一次就好。先用键盘打字也行。';
 
+/** A page that came over plain HTTP from another computer has no media devices at all. */
+const isOpenable = () => navigator.mediaDevices !== undefined;
+const NOT_OPENABLE =
+  '从这个地址打开的页面用不了麦克风：在标题栏点「局域网访问」，扫「手机打电话用这个地址」下面的码，换那个地址打开。打字也行。';
+
 type OnChunk = (samples: Float32Array, peak: number) => void;
 
 export interface MicrophoneCapture {
@@ -91,7 +96,6 @@ async function openRecorder(microphone: MediaStream) {
 
 async function askForMicrophone(echoCancellation: boolean): Promise<MediaStream> {
   const audio = { channelCount: 1, echoCancellation, noiseSuppression: false, autoGainControl: false };
-  // A page that came over plain HTTP from another computer has no media devices at all.
   const ask = (device = {}) => navigator.mediaDevices.getUserMedia({ audio: { ...audio, ...device } });
   try {
     const id = await pickMicrophone();
@@ -124,7 +128,8 @@ function microphoneFailure(cause: unknown): Error {
     SecurityError: NOT_ALLOWED,
     NotFoundError: '这台机器没找到麦克风，用键盘打字就行。',
   };
-  const failure = new Error(messages[name] ?? '麦克风开不起来，用键盘打字就行。');
+  const known = isOpenable() ? messages[name] : NOT_OPENABLE;
+  const failure = new Error(known ?? '麦克风开不起来，用键盘打字就行。');
   failure.name = name;
   return failure;
 }
@@ -136,6 +141,12 @@ export async function countAudioInputs(): Promise<number> {
   } catch {
     return -1;
   }
+}
+
+/** Why no call can be held at all, as far as the page's address and the number of microphones tell. */
+export async function missingMicrophoneText(): Promise<string> {
+  if (!isOpenable()) return NOT_OPENABLE;
+  return (await countAudioInputs()) === 0 ? micFailureText(0, 0) : '';
 }
 
 /** Why nothing was heard, as far as the numbers of microphones and of captured chunks tell. */

@@ -188,7 +188,7 @@ it('says why there is no microphone', async () => {
   // As on a page that came over plain HTTP from another computer.
   vi.stubGlobal('navigator', {});
   await press();
-  expect(state()).toEqual([false, false, '麦克风开不起来，用键盘打字就行。']);
+  expect(state()).toEqual([false, false, expect.stringContaining('手机打电话用这个地址')]);
 
   const getUserMedia = async () => Promise.reject(Object.assign(new Error(), { name: 'NotAllowedError' }));
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, enumerateDevices: async () => [] } });

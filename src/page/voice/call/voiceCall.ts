@@ -2,7 +2,7 @@
 import { batch, createSignal, onCleanup } from 'solid-js';
 import { latest } from '../../ui/latest.ts';
 import { cleanChannelError } from '../../ui/text.ts';
-import { countAudioInputs, micFailureText, openMicrophoneCapture } from '../microphone.ts';
+import { missingMicrophoneText, openMicrophoneCapture } from '../microphone.ts';
 import { stopNarrationAudio } from '../narrationAudio.ts';
 import { recognizeSpeech } from '../recognizeSpeech.ts';
 import { ASR_SAMPLE_RATE } from '../samples.ts';
@@ -125,5 +125,5 @@ export function createVoiceCall(partner: CallPartner) {
 
 async function microphoneComplaint({ name }: Error): Promise<string> {
   if (name === 'NotAllowedError' || name === 'SecurityError') return NO_PERMISSION;
-  return (await countAudioInputs()) === 0 ? micFailureText(0, 0) : NO_MICROPHONE;
+  return (await missingMicrophoneText()) || NO_MICROPHONE;
 }
