@@ -97,6 +97,19 @@ it('sends a plan with faults back once, and notes what is then still wrong', asy
 });
 
 it.each([
+  ['fails', () => ''],
+  ['has no steps', () => ({ goal: '说得出' })],
+])('keeps a plan with faults when the next one %s', async (_, second) => {
+  engine.model.answer = () => (engine.model.requests.length === 1 ? lessonPlan(circle) : second());
+  expect(await prepare(lesson.id)).toMatchObject({
+    plan_status: 'ready',
+    plan_error: expect.stringContaining('互相依赖'),
+    lesson_plan: { steps: circle },
+  });
+  expect(engine.model.requests.length).toBeGreaterThan(1);
+});
+
+it.each([
   ['a refusal in prose', () => '抱歉，我不能备课。', '学习 · 备课教案返回空结果'],
   ['a plan without steps', () => ({ goal: '说得出' }), '教案没有步骤'],
 ])('%s is no plan; the next call tries again', async (_, answer, plan_error) => {

@@ -74,11 +74,18 @@ async function writePlan(lesson: Lesson, source: string): Promise<CheckedPlan> {
   if (!hasBlockers(first.issues)) return first;
   log.info(`[LessonPreparer] lesson ${lesson.id} 教案有硬伤，退回重写一次：${first.issues.length} 条`);
   const revision = `${MARKERS.planRevision}上一版教案被系统查出这些问题，逐条改掉：\n${formatPlanIssues(first.issues)}`;
-  return askForPlan([
-    ...request,
-    { role: 'assistant', content: JSON.stringify(first.plan) },
-    { role: 'user', content: revision },
-  ]);
+  try {
+    const second = await askForPlan([
+      ...request,
+      { role: 'assistant', content: JSON.stringify(first.plan) },
+      { role: 'user', content: revision },
+    ]);
+    if (second.plan.steps.length > 0) return second;
+  } catch (error) {
+    log.warn(`[LessonPreparer] lesson ${lesson.id} 重写没成功，沿用第一版教案:`, error);
+  }
+  // It can be taught from, faults and all.
+  return first;
 }
 
 async function askForPlan(messages: ChatMessage[]): Promise<CheckedPlan> {

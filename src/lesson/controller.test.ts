@@ -68,6 +68,8 @@ test.each([
   ['correct', false, '懂了', 0],
   ['correct', 'false', '懂了', 0],
   ['partial', true, '懂了', 0],
+  [undefined, true, '懂了', 1],
+  [undefined, undefined, '懂了', 0],
   ['correct', true, '', 0],
 ])(
   '"%s" with a completed step %s after "%s" leads to step %i',

@@ -44,7 +44,8 @@ export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
   return {
     action: trimmedText(fields.action) || (SPEAKER_TAG.exec(reply)?.[1] ?? 'explain'),
     reply: reply.replace(SPEAKER_TAG, ''),
-    isCorrect: fields.correctness === 'correct',
+    // Some models leave the judgement out, and say only that the step is done.
+    isCorrect: fields.correctness ? fields.correctness === 'correct' : stepCompleted === true,
     ...(typeof stepCompleted === 'boolean' && { stepCompleted }),
     wanted: {
       overview: { ...(isNumber(page) && { page }), ...(isNumber(size) && { size }) },
