@@ -53,7 +53,7 @@ function toFsrsCard(schedule: Schedule, now: Date): Card {
 }
 
 /** The last answer was wrong. The scheduler counts on what was read then, which is no memory yet. */
-const wasForgotten = ({ state, next_review, last_review }: Schedule) =>
+export const wasForgotten = ({ state, next_review, last_review }: Schedule) =>
   state === RELEARNING || (state === LEARNING && next_review! - last_review! <= AGAIN_SECONDS);
 
 const isUntouched = ({ state, repetitions }: Schedule) => state === NEW && repetitions === 0;

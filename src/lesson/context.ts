@@ -6,6 +6,7 @@ import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
 import { sentSource } from '../ai/prompts/sentSource.ts';
 import { renderLessonPlan } from '../course/plan/render.ts';
+import type { EarlierMessage } from '../db/learnerMessages.ts';
 import { type KnownCards, writtenCards } from '../maps/knownCards.ts';
 import { NO_MORE_MATERIAL } from '../maps/materialReader.ts';
 import { type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
@@ -22,7 +23,7 @@ import type { ChatMessage } from '../shared/records/prompt.ts';
 import { type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts';
 import { branchNote, currentStep } from './instructions.ts';
 import type { Passages } from './knowledge.ts';
-import { lastExchange, learnerMistakes, learnerWords } from './memory.ts';
+import { lastExchange, learnerMistakes, learnerWords, openMistakes } from './memory.ts';
 import { isTutorsTurn, lessonOccasion, type Occasion, onlyGoesOn, type QuizAtHand } from './occasion.ts';
 
 export interface TurnInput {
@@ -38,6 +39,8 @@ export interface TurnInput {
   attendedLessons: ReadonlySet<number>;
   /** What the tutor may see of the class so far. */
   history: readonly SessionMessage[];
+  /** What the learner has said and answered in other lessons of the course. */
+  otherLessons: readonly EarlierMessage[];
   /** The learner's own words. */
   answer: string;
   /** Classmates' questions that the learner asks with them. */
@@ -64,14 +67,14 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
   const occasion = turnOccasion(input);
   const snapshot = currentSnapshot(said, input.mindmapNodes);
   const state = { current_step: currentStep(steps, stepIndex, occasion) };
-  const mistakes = learnerMistakes(earlier);
+  const mistakes = openMistakes(earlier);
   const system = [
     renderCourseOverviewPage(input.courseLessons, input.attendedLessons, input.fetched.overview),
     `${MARKERS.lessonPlan}（「${lesson.title}」）\n${renderLessonPlan(lesson.lesson_plan)}`,
     `${MARKERS.lessonSource}\n${shownSource(input.sourceText)}`,
-    learnerWords(earlier),
-    mistakes,
-    branchNote(steps, stepIndex, input.taught, mistakes !== ''),
+    learnerWords(earlier, input.otherLessons),
+    learnerMistakes(mistakes, input.otherLessons),
+    branchNote(steps, stepIndex, input.taught, mistakes.length > 0),
     `${MARKERS.sessionState}\n${JSON.stringify(state, null, 1)}`,
     snapshot ? renderSnapshotOverview(snapshot) : renderMindmapOverview(input.mindmapNodes),
     said.filter(isTutorsTurn).length < 2 && lastExchange(earlier),

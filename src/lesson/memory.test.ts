@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { grade } from '../cards/grade.ts';
 import { addLesson } from '../course/course.fixture.ts';
 import { type Class, openClass } from './class.fixture.ts';
-import { sendMessage } from './controller.ts';
+import { sendMessage, switchLesson } from './controller.ts';
 import { answerQuiz } from './paper.ts';
 
 let lesson: Class;
@@ -62,6 +63,25 @@ test('a new step begins with what the learner has said, what he got wrong, and h
   await send('继续');
   expect(instruction()).toMatch(/^这一步是一个里程碑/);
   expect(told('【上一步最后的往来】')).toBeUndefined();
+});
+
+test('another lesson knows his wishes, and what he got wrong until he gets it right', async () => {
+  lesson.answer('examiner', { flashcards: [question] }, { flashcards: [] });
+  lesson.answer('tutor', done, begun);
+  await send('继续');
+  await handIn('乙');
+  await send('讲短一点。光从哪里来？');
+  const { id, course_id, messages } = lesson.session();
+  const next = addLesson(course_id, lesson.lesson.segment_refs, { title: '下一课' });
+  const { session } = await switchLesson(id, next.id);
+  expect(told('【学习者说过】')).toMatch(/）\n- 讲短一点。$/);
+  expect(told('【学习者答错过】')).toMatch(
+    /）\n- 「水从哪里来」这一课：水从哪里来？｜他答：乙｜正确的是：甲$/,
+  );
+
+  grade(messages.find(({ quiz }) => quiz)!.quiz!.questions[0]!.card_id, 3);
+  await sendMessage(session.id, { answer: '继续' });
+  expect(told('【学习者答错过】')).toBeUndefined();
 });
 
 test('the whole lesson is gone through once, and the learner is led nowhere while it is told', async () => {

@@ -1,39 +1,78 @@
 /**
- * What the tutor remembers of a class beyond the step under way, whose conversation he reads as it was: what the learner has
- * told, what he got wrong, and how the step before has ended.
+ * What the tutor remembers beyond the step under way, whose conversation he reads as it was: what the learner has told and
+ * got wrong, also in other lessons of the course, and how the step before has ended.
  */
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
+import { isForgotten } from '../cards/grade.ts';
+import type { EarlierMessage } from '../db/learnerMessages.ts';
 import { shorten } from '../shared/cutText.ts';
 import { wrongAnswers } from '../shared/quiz.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { isTutorsTurn, onlyGoesOn } from './occasion.ts';
 
 const WORDS_MAX_CHARS = 600;
+/** Of other lessons. */
+const WISHES_MAX_CHARS = 300;
+const MOST_EARLIER_MISTAKES = 12;
 /** So that a long question leaves room for others. */
 const SENTENCE_MAX_CHARS = 120;
 
-/** His own sentences, without those that only say "go on" and without what he quotes. */
-export function learnerWords(earlier: readonly SessionMessage[]): string {
-  const sentences: string[] = [];
-  let room = WORDS_MAX_CHARS;
-  for (const { role, content, llmLogId } of earlier.toReversed()) {
-    const own = content.replace(/^>.*$/gm, '').replace(/\s+/g, ' ').trim();
-    // An AI may have sat in his seat.
-    if (role !== 'user' || llmLogId || onlyGoesOn(own)) continue;
-    const sentence = shorten(own, SENTENCE_MAX_CHARS);
-    room -= sentence.length;
-    if (room < 0) break;
-    sentences.unshift(`- ${sentence}`);
-  }
-  return segment(MARKERS.learnerWords, '前面各步里的原话，最新的在最后；他讲到自己的情况一直有效', sentences);
+/** What the learner has said, without what only says "go on", what he quotes, and what he asked in another lesson. */
+export function learnerWords(
+  earlier: readonly SessionMessage[],
+  otherLessons: readonly EarlierMessage[],
+): string {
+  const before = otherLessons.flatMap(({ message }) =>
+    ownSentences(message).filter((each) => !ASKS.test(each)),
+  );
+  const said = earlier.flatMap((message) => ownSentences(message).join('') || []);
+  return segment(
+    MARKERS.learnerWords,
+    '先前的课和前面各步里的原话，最新的在最后；他讲到自己的情况、对讲法的要求一直有效',
+    [...latest(before, WISHES_MAX_CHARS), ...latest(said, WORDS_MAX_CHARS)].map((each) => `- ${each}`),
+  );
 }
 
-export function learnerMistakes(earlier: readonly SessionMessage[]): string {
-  const mistakes = earlier
+const ASKS = /[?？吗呢]|什么|怎[么样]|为何|哪/;
+
+function ownSentences({ role, content, llmLogId }: SessionMessage): string[] {
+  // An AI may have sat in his seat.
+  if (role !== 'user' || llmLogId) return [];
+  const own = content.replace(/^>.*$/gm, '').replace(/\s+/g, ' ').trim();
+  return onlyGoesOn(own) ? [] : own.split(/(?<=[。！？!?])/);
+}
+
+/** As many of the last ones as have room. */
+function latest(texts: readonly string[], maxChars: number): string[] {
+  const chosen: string[] = [];
+  let room = maxChars;
+  for (const text of texts.toReversed()) {
+    const shortened = shorten(text.trim(), SENTENCE_MAX_CHARS);
+    room -= shortened.length;
+    if (room < 0) break;
+    chosen.unshift(shortened);
+  }
+  return chosen;
+}
+
+/** The wrong answers that he has not set right since, here or in review. */
+export function openMistakes(messages: readonly SessionMessage[]): string[] {
+  return messages
     .flatMap(({ quiz }) => (quiz ? wrongAnswers(quiz) : []))
-    .map(({ front, picked, expected }) => `- ${front}｜他答：${picked}｜正确的是：${expected}`);
-  return segment(MARKERS.learnerMistakes, '前面各步的随堂测验；讲到相关的内容时，先把这一处说准', mistakes);
+    .filter(({ card_id }) => isForgotten(card_id))
+    .map(({ front, picked, expected }) => `${front}｜他答：${picked}｜正确的是：${expected}`);
+}
+
+export function learnerMistakes(here: readonly string[], otherLessons: readonly EarlierMessage[]): string {
+  const before = otherLessons.flatMap(({ lesson, message }) =>
+    openMistakes([message]).map((mistake) => `「${lesson}」这一课：${mistake}`),
+  );
+  return segment(
+    MARKERS.learnerMistakes,
+    '随堂测验里答错、以后也没有答对的题；讲到相关的内容时，先把这一处说准',
+    [...before.slice(-MOST_EARLIER_MISTAKES), ...here].map((mistake) => `- ${mistake}`),
+  );
 }
 
 /** The last turn of the step before, with what it answers. When a quiz was gone through, also what that was about. */

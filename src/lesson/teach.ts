@@ -4,6 +4,7 @@ import { orderedPlanSteps } from '../course/plan/order.ts';
 import { courseProgress } from '../course/progress.ts';
 import { listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
+import { listEarlierMessages } from '../db/learnerMessages.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
 import { getSession, updateSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
@@ -77,6 +78,7 @@ export async function askTutor(
     courseLessons: listLessonHeads(session.course_id),
     attendedLessons: new Set([...courseProgress(session.course_id).attended, lesson.id]),
     history: saidAloud(words.history ?? messages, words.classmateIndices),
+    otherLessons: listEarlierMessages(session),
     ...said,
     teachMode: words.teachMode ?? 'explain',
     quiz,
