@@ -14,7 +14,7 @@ const TAUGHT_MAX_CHARS = 40_000;
 const NODE_TEXT_MAX_CHARS = 20_000;
 
 type ExistingCard = Pick<Flashcard, 'front' | 'correct_answer' | 'importance'> & {
-  /** In this class: its point may be asked once more. */
+  /** Its point may be asked once more. */
   isAnsweredWrong?: boolean;
 };
 

@@ -15,6 +15,8 @@ import { coveredSegmentIds, resequenceLessonsByDocOrder } from './sequence.ts';
 
 /** More characters than most models can read at once are no help. */
 const WINDOW_MAX_CHARS = 100_000;
+/** The model joins its own to these. */
+const LESSONS_AT_HAND = 2;
 
 /** Answers how many lessons were made: none only when every segment has its lesson. */
 export async function divideNext(courseId: number): Promise<number> {
@@ -62,9 +64,10 @@ async function askForDivision(courseId: number, window: readonly Segment[]): Pro
         title,
         source_text,
       })),
-      previous_lessons: listLessonHeads(courseId)
-        .slice(-2)
-        .map(({ title, goal }) => ({ title, goal })),
+      // All of them, or what a second copy of a book brings would be planned as something new.
+      previous_lessons: listLessonHeads(courseId).map(({ title, goal }, place, { length }) =>
+        place < length - LESSONS_AT_HAND ? { title } : { title, goal },
+      ),
     },
     emptyMessage: '划课返回空结果',
   });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { textsOf } from '../../fakes/modelProvider.ts';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
-import { saveLessonPlan } from '../db/course/lessons.ts';
+import { orderLessons, saveLessonPlan } from '../db/course/lessons.ts';
 import { getTasks } from '../db/tasks.ts';
 import type { Lesson, PlanStep } from '../shared/records/learning.ts';
 import { addLesson, courseWithTexts } from './course.fixture.ts';
@@ -57,15 +57,17 @@ it('asks once for a plan of all that the textbook says, whoever waits for it', a
   ]);
 });
 
-it('tells the planner what the lesson is for, and what the learner knows from those before', async () => {
+it('tells the planner what the lesson is for, and what the learner knows from those that he takes before', async () => {
   const { course_id, segment_refs } = lesson;
+  const skipped = addLesson(course_id, segment_refs, { title: '跳过的课' });
+  orderLessons([skipped.id, lesson.id]);
   const steps = [planStep(1, [], { new_terms: ['类囊体', '光反应'] })];
   saveLessonPlan(lesson.id, { ...lessonPlan(steps), example: '一片水草' });
   addLesson(course_id, segment_refs, { title: '还没备的课' });
   const next = addLesson(course_id, segment_refs, { title: '暗反应', goal: '说得出糖从哪里来' });
   addLesson(course_id, segment_refs, { title: '以后的课' });
   answerWith([planStep(1)]);
-  await prepare(next.id);
+  await prepare(next.id, lesson.id);
   expect(textsOf(engine.model.requests[0]!).map(({ content }) => content)).toContain(`\
 【这节课】暗反应
 目标：说得出糖从哪里来

@@ -28,16 +28,17 @@ export function isPrepared({ plan_status, lesson_plan }: Lesson): boolean {
 
 /**
  * Gives the lesson with its plan, made now unless it is there; null when there is no such lesson. A failure stands in the
- * lesson and is tried again by the next call. Whoever asks while the plan is being made waits for it.
+ * lesson and is tried again by the next call. Whoever asks while the plan is being made waits for it. `underWay` is the
+ * lesson from which the learner will come to this one.
  */
-export async function prepare(lessonId: number): Promise<Lesson | null> {
+export async function prepare(lessonId: number, underWay = lessonId): Promise<Lesson | null> {
   const lesson = getLesson(lessonId);
   if (!lesson || isPrepared(lesson)) return lesson;
-  await joinWork(preparations, lessonId, () => makePlan(lesson));
+  await joinWork(preparations, lessonId, () => makePlan(lesson, underWay));
   return getLesson(lessonId);
 }
 
-async function makePlan(lesson: Lesson): Promise<void> {
+async function makePlan(lesson: Lesson, underWay: number): Promise<void> {
   const { id, title } = lesson;
   const source = lessonSourceText(lesson);
   if (source.trim() === '') {
@@ -47,7 +48,7 @@ async function makePlan(lesson: Lesson): Promise<void> {
   setLessonPlanStatus(id, 'drafting');
   log.info(`[LessonPreparer] 开始备课：lesson ${id}「${title}」（原文 ${source.length} 字）`);
   try {
-    const { plan, issues } = await writePlan(lesson, source);
+    const { plan, issues } = await writePlan(lesson, source, underWay);
     if (plan.steps.length === 0) throw new Error('教案没有步骤');
     const left = issues.filter(({ severity }) => severity === 'blocker').map(({ message }) => message);
     const note = left.length > 0 ? `仍有未修掉的问题：${left.slice(0, MOST_ISSUES_NOTED).join('；')}` : '';
@@ -65,9 +66,9 @@ interface CheckedPlan {
   issues: PlanIssue[];
 }
 
-async function writePlan(lesson: Lesson, source: string): Promise<CheckedPlan> {
+async function writePlan(lesson: Lesson, source: string, underWay: number): Promise<CheckedPlan> {
   const request: ChatMessage[] = [
-    { role: 'system', content: renderLessonPlace(lesson) },
+    { role: 'system', content: renderLessonPlace(lesson, underWay) },
     { role: 'user', content: `${MARKERS.lessonSource}\n${source}` },
   ];
   const first = await askForPlan(request);

@@ -1,15 +1,19 @@
 /** The flashcards that a class leaves behind. They enter review when the learner collects them. */
 import { broadcast } from '../base/events.ts';
 import { generateForSessionEnd } from '../cards/generate.ts';
+import { isForgotten } from '../cards/grade.ts';
 import type { GeneratedCard } from '../cards/validateCards.ts';
 import { lessonSourceText } from '../course/lessonSource.ts';
-import { insertFlashcard, listLessonFlashcards } from '../db/cards/flashcards.ts';
+import { insertFlashcard, listCourseFlashcards } from '../db/cards/flashcards.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { LearningSession, Lesson, QuizQuestion } from '../shared/records/learning.ts';
 import { lessonOf } from './sessions.ts';
+
+/** After a few weeks a course has more than a model can keep in mind. */
+const MOST_CARDS_TOLD = 150;
 
 export function insertClassCards(
   { id, course_id, current_segment_id }: LearningSession,
@@ -41,6 +45,12 @@ export function insertClassCards(
   return questions;
 }
 
+/** What was asked in the course, with whether he still gets it wrong. What hangs on the given nodes comes first. */
+export function askedBefore(courseId: number, nodeIds: readonly number[] = []) {
+  const cards = listCourseFlashcards(courseId, nodeIds, MOST_CARDS_TOLD);
+  return cards.map((card) => ({ ...card, isAnsweredWrong: isForgotten(card.id) }));
+}
+
 /** When a class ends: what was hard in it comes back later. Goes on by itself and never fails. */
 export async function makeSessionCards(session: LearningSession): Promise<void> {
   try {
@@ -56,7 +66,7 @@ export async function makeSessionCards(session: LearningSession): Promise<void> 
       },
       messages: session.messages,
       nodes: nodes.map(({ id, title }) => ({ id, title })),
-      existingCards: lesson ? listLessonFlashcards(lesson.id) : [],
+      existingCards: askedBefore(session.course_id),
     });
     if (cards.length === 0) return;
     insertClassCards(session, lesson, cards);

@@ -186,7 +186,7 @@ async function prefetchAfter(lesson: Lesson): Promise<void> {
     const lessons = listLessonHeads(lesson.course_id);
     const next = lessons.findIndex(({ id }) => id === lesson.id) + 1;
     const ahead = lessons.slice(next, next + limits.LESSON_PREFETCH_DEPTH);
-    for (const { id } of ahead) await prepare(id);
+    for (const { id } of ahead) await prepare(id, lesson.id);
     log.info(`[LearningController] 预跑完成：向后备了 ${ahead.length} 节教案`);
   } catch (error) {
     log.error('[LearningController] 备课预跑失败（不影响当前这节课）:', error);

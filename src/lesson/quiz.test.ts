@@ -24,7 +24,7 @@ const node = (title: string, content = '', say = '') => ({
 const question = (front: string) => ({
   front,
   back: '因为甲。',
-  node_id: lesson.rootId,
+  node_title: '细节',
   question_type: 'single_choice',
   options: ['甲', '乙'],
   correct_answer: '甲',
@@ -96,7 +96,8 @@ test('a turn that is taken back gets no quiz any more', async () => {
 
 test('a paper is scored and reviewed once, what was wrong or left blank comes back later, and the class stays where it is', async () => {
   lesson.answer('examiner', flashcards('一', '二', '三', '四'));
-  lesson.answer('tutor', done, { action: 'complete_session', reply: '看第二题。' });
+  const taught = { ...done, node_proposals: [node('细节', '摘要')] };
+  lesson.answer('tutor', taught, { action: 'complete_session', reply: '看第二题。' });
   const { quiz } = await send();
   const [one, two, three, four] = quiz!.quiz!.questions.map(({ card_id }) => card_id);
   getDatabase().prepare('DELETE FROM flashcards WHERE id = ?').run(four);
@@ -131,6 +132,8 @@ test('a paper is scored and reviewed once, what was wrong or left blank comes ba
   await send();
   const known = payload().existing_cards as { front: string; answered_wrong?: boolean }[];
   expect(known.flatMap(({ front, answered_wrong }) => (answered_wrong ? front : []))).toEqual(['二']);
+  // Its card goes along, for the question that asks it again.
+  expect(titles(payload().nodes)).toEqual(['细节']);
 
   await expect(answerQuiz(id, index, picks, { answer: '' })).rejects.toThrow('这份测验已经交过了');
   await expect(answerQuiz(id, 0, picks, { answer: '' })).rejects.toThrow('这条消息不是一份随堂测验');

@@ -1,14 +1,13 @@
 /** The questions that close a turn: on the step that it has finished, or else on the cards that it has made. */
 import { generateForNodes, generateForStep } from '../cards/generate.ts';
 import type { GeneratedCard } from '../cards/validateCards.ts';
-import { listLessonFlashcards } from '../db/cards/flashcards.ts';
 import { getNode, listOutline } from '../db/maps/mindmaps.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { type NodeMaterial, nodeMaterial } from '../maps/nodeMaterial.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
-import { renderQuizTranscript, wrongAnswers } from '../shared/quiz.ts';
+import { renderQuizTranscript } from '../shared/quiz.ts';
 import type {
   LearningSession,
   Lesson,
@@ -18,9 +17,10 @@ import type {
 } from '../shared/records/learning.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 import { titleKey } from '../shared/titleKey.ts';
-import { insertClassCards } from './classCards.ts';
+import { askedBefore, insertClassCards } from './classCards.ts';
 
 const MOST_STEP_NODES = 20;
+const MOST_FORGOTTEN_NODES = 10;
 
 type Node = Pick<OutlineNode, 'id' | 'title'>;
 
@@ -64,13 +64,18 @@ async function askAboutStep(
   { session, lesson, changes, stepIndex }: TaughtTurn,
   step: PlanStep,
 ): Promise<GeneratedCard[]> {
+  const nodes = stepNodes(session, changes, step, stepIndex);
+  const existingCards = askedBefore(
+    session.course_id,
+    nodes.map(({ id }) => id),
+  );
   const cards = await generateForStep({
     lessonTitle: lesson.title,
     step,
     taught: taughtInStep(session.id, stepIndex),
-    nodes: stepNodes(session, changes, step, stepIndex),
+    nodes: [...nodes, ...forgottenNodes(existingCards, nodes)],
     mustCoverNodes: askable(created(changes)).map(({ id, title }) => ({ id, title })),
-    existingCards: earlierCards(session.id, lesson.id),
+    existingCards,
   });
   log.info(`[LearningController] 第 ${step.n} 步「${step.name}」讲完，随堂测验出了 ${cards.length} 道题`);
   return cards;
@@ -79,16 +84,23 @@ async function askAboutStep(
 async function askAboutNewNodes({ session, lesson, taught, changes }: TaughtTurn): Promise<GeneratedCard[]> {
   const nodes = askable(created(changes));
   if (nodes.length === 0) return [];
-  const existingCards = earlierCards(session.id, lesson.id);
+  const existingCards = askedBefore(
+    session.course_id,
+    nodes.map(({ id }) => id),
+  );
   const cards = await generateForNodes({ lessonTitle: lesson.title, taught, nodes, existingCards });
   log.info(`[LearningController] 这一回合新建 ${nodes.length} 个知识点，随堂测验出了 ${cards.length} 道题`);
   return cards;
 }
 
-function earlierCards(sessionId: number, lessonId: number) {
-  const quizzes = getSession(sessionId)?.messages.flatMap(({ quiz }) => quiz ?? []) ?? [];
-  const wrong = new Set(quizzes.flatMap(wrongAnswers).map(({ front }) => front));
-  return listLessonFlashcards(lessonId).map((card) => ({ ...card, isAnsweredWrong: wrong.has(card.front) }));
+/** A step may rest on what he got wrong before: to be asked again, that needs its card. */
+function forgottenNodes(cards: ReturnType<typeof askedBefore>, known: readonly Node[]): Node[] {
+  const forgotten = new Set(cards.flatMap((card) => (card.isAnsweredWrong && card.node_id) || []));
+  for (const { id } of known) forgotten.delete(id);
+  return [...forgotten]
+    .slice(-MOST_FORGOTTEN_NODES)
+    .flatMap((id) => getNode(id) ?? [])
+    .map(({ id, title }) => ({ id, title }));
 }
 
 function created(changes: readonly NodeChange[]): Node[] {

@@ -1,18 +1,24 @@
 import { MARKERS } from '../../ai/prompts/learning/markers.ts';
 import { listLessons } from '../../db/course/lessons.ts';
 import type { Lesson } from '../../shared/records/learning.ts';
+import { courseProgress } from '../progress.ts';
 
 /** Of a long course the nearest ones. */
 const MOST_LESSONS = 30;
 
-/** The place of a lesson in its course, for whoever plans it: what it is to teach, and what the learner brings along. */
-export function renderLessonPlace({ id, course_id, title, goal }: Lesson): string {
+/**
+ * The place of a lesson in its course, for whoever plans it: what it is to teach, and what the learner brings along. That are
+ * the lessons in which he has been, and those from the one under way on, since he will have been there by then.
+ */
+export function renderLessonPlace({ id, course_id, title, goal }: Lesson, underWay = id): string {
   const lessons = listLessons(course_id);
+  const [from, here] = [underWay, id].map((lessonId) =>
+    lessons.findIndex((lesson) => lesson.id === lessonId),
+  );
+  const { attended } = courseProgress(course_id);
   const before = lessons
-    .slice(
-      0,
-      lessons.findIndex((lesson) => lesson.id === id),
-    )
+    .slice(0, here)
+    .filter((lesson, place) => attended.has(lesson.id) || place >= from!)
     .slice(-MOST_LESSONS);
   const known = before.map((lesson) => {
     const terms = lesson.lesson_plan?.steps.flatMap(({ new_terms }) => new_terms) ?? [];

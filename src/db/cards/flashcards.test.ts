@@ -8,7 +8,7 @@ import {
   getCollectedMap,
   getCorrectAnswers,
   insertFlashcard,
-  listLessonFlashcards,
+  listCourseFlashcards,
   listNodeFlashcards,
   setFlashcardsCollected,
   setFlashcardsImportance,
@@ -91,14 +91,17 @@ test('many cards are marked at once; ids that are none are passed over', () => {
   expect(setFlashcardsCollected(everything, true)).toBe(4);
 });
 
-test('lists hold every card of a node or a lesson', () => {
-  card({ node_id: 3, lesson_id: 4, importance: 0, correct_answer: '错' });
+test('lists hold every card of a node, and of a course those that are wanted most', () => {
+  card({ node_id: 3, importance: 0, correct_answer: '错' });
   card({ node_id: 3 });
   expect(listNodeFlashcards(3)).toEqual([
     { id: 1, front: '问', back: '答', correct_answer: '错', importance: 0 },
     { id: 2, front: '问', back: '答', correct_answer: '', importance: 1 },
   ]);
-  expect(listLessonFlashcards(4)).toEqual([{ front: '问', correct_answer: '错', importance: 0 }]);
+  for (const node_id of [null, 5, null]) card({ course_id: 4, node_id });
+  card({ course_id: 6 });
+  const ids = (most: number) => listCourseFlashcards(4, [3], most).map(({ id }) => id);
+  expect([ids(9), ids(3), ids(1)]).toEqual([[1, 2, 3, 4, 5], [1, 2, 5], [2]]);
 });
 
 test('a card takes part in review when it is collected, important, and its node wants cards', () => {

@@ -159,15 +159,20 @@ export function latestCourseCard(nodeId: number): number | null {
   return id as number | null;
 }
 
-export function listLessonFlashcards(
-  lessonId: number,
-): Pick<Flashcard, 'front' | 'correct_answer' | 'importance'>[] {
-  return getDatabase()
+/** The cards of a course, oldest first: of more than fit, those of the given nodes and then the newest. */
+export function listCourseFlashcards(
+  courseId: number,
+  nodeIds: readonly number[],
+  most: number,
+): Pick<Flashcard, 'id' | 'node_id' | 'front' | 'correct_answer' | 'importance'>[] {
+  const cards = getDatabase()
     .prepare(
-      `SELECT front, correct_answer, COALESCE(importance, 1) AS importance
-       FROM flashcards WHERE lesson_id = ? ORDER BY id`,
+      `SELECT id, node_id, front, correct_answer, COALESCE(importance, 1) AS importance,
+         COALESCE(node_id IN (SELECT value FROM json_each(@nodeIds)), 0) AS is_near
+       FROM flashcards WHERE course_id = @courseId OR is_near ORDER BY is_near DESC, id DESC LIMIT @most`,
     )
-    .all(lessonId) as ReturnType<typeof listLessonFlashcards>;
+    .all({ courseId, nodeIds: JSON.stringify(nodeIds), most }) as ReturnType<typeof listCourseFlashcards>;
+  return cards.sort((a, b) => a.id - b.id);
 }
 
 /** Marks a knowledge point as needing no cards; false when there is no such node. */

@@ -1,7 +1,7 @@
 import { render } from 'solid-js/web';
 import { expect, it, vi } from 'vitest';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
-import { insertFlashcard, listLessonFlashcards } from '../../db/cards/flashcards.ts';
+import { insertFlashcard, listCourseFlashcards } from '../../db/cards/flashcards.ts';
 import { deleteBranches } from '../../db/maps/edits.ts';
 import { appendMessages, getSession } from '../../db/sessions.ts';
 import { recallMessages } from '../../lesson/recallMessages.ts';
@@ -56,7 +56,7 @@ it('tells where the turns that were taken back are left, and removes them there 
   expect(text()).toBe('撤回的内容还留在导图的 2 张卡片和 3 张闪卡里。撤销关闭');
   document.querySelector('button')!.click();
   await eventually(() => expect(getSession(id)!.taken_back).toEqual([]));
-  expect([map.hostMap(), listLessonFlashcards(lesson.id)]).toEqual([before, []]);
+  expect([map.hostMap(), listCourseFlashcards(lesson.course_id, [], 9)]).toEqual([before, []]);
   await learning.readClass();
   expect(text()).toBe('');
   close();
