@@ -9,7 +9,7 @@ import type { Browser, Page } from 'playwright-core';
 import { launchBrowser } from '../e2e/browser.ts';
 import { type RunningHost, startHost } from '../e2e/host.ts';
 import { closeDatabase, getDatabase, useDatabaseFolder } from '../src/db/index.ts';
-import { importMindmaps } from '../src/db/maps/newMaps.ts';
+import { importMindmaps } from '../src/db/maps/imports.ts';
 import { drawBareCards } from './canvas/bareCanvas.ts';
 import { generateMap } from './canvas/generatedMap.ts';
 import { openLine, SLOW_4G } from './line.ts';
@@ -44,13 +44,13 @@ export async function benchOpening(): Promise<void> {
 
 const titleOf = (count: number) => `${count} 张卡片`;
 
-function fill(folder: string): void {
+async function fill(folder: string): Promise<void> {
   useDatabaseFolder(folder);
   getDatabase();
   for (const count of [SMALL, LARGE, 1]) {
     const { nodes, edges } = generateMap(count, SLIDES);
     const title = titleOf(count);
-    importMindmaps([
+    await importMindmaps([
       {
         mindmap: { title },
         nodes: nodes.map(({ parent_id, style, ...node }, index) => ({

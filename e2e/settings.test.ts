@@ -6,6 +6,14 @@ import { eventually } from '../src/shared/eventually.fixture.ts';
 import { launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
+/** One pixel. */
+const PICTURE = new Uint8Array(
+  Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+);
+
 let host: RunningHost;
 let provider: FakeModelProvider;
 let speech: FakeSpeech;
@@ -59,10 +67,17 @@ it('takes a newcomer from the built-in service to a provider of their own that a
   expect(provider.requests.at(-1)!.headers.authorization).toBe('Bearer sk-2');
 });
 
-it('brings a map back from its backup with every card in its place', async () => {
+it('brings a map back from its backup with every card in its place, and with its pictures', async () => {
   const { id: mindmap_id } = await host.invoke('db:createMindmap', { title: '光' });
+  const pasted = await host.invoke('image:savePasted', PICTURE, 'image/png');
   const add = (parent_id: number | null, title: string, level: number) =>
-    host.invoke('db:createNode', { mindmap_id, parent_id, title, level, description: `# ${title}` });
+    host.invoke('db:createNode', {
+      mindmap_id,
+      parent_id,
+      title,
+      level,
+      description: `# ${title}\n\n![图片](${pasted.url})`,
+    });
   const root = await add(null, '光', 0);
   const a = await add(root.id, 'A', 1);
   const x = await add(a.id, 'X', 0);
@@ -85,8 +100,13 @@ it('brings a map back from its backup with every card in its place', async () =>
   const [copy, original] = await host.invoke('db:listMindmaps');
   expect(original!.id).toBe(mindmap_id);
   const nodes = await host.invoke('db:getNodes', copy!.id);
+  const [, fileName = ''] = /local\/([^#]+)#1x1/.exec(nodes[0]!.description)!;
+  expect(fileName).not.toBe(pasted.fileName);
+  const picture = await fetch(`${host.url}/images/${fileName}`);
+  expect(new Uint8Array(await picture.arrayBuffer())).toEqual(PICTURE);
   const titleOf = (id: number | null) => nodes.find((node) => node.id === id)?.title ?? null;
-  expect(nodes.map((node) => [node.title, titleOf(node.parent_id), node.description])).toEqual([
+  const before = (description: string) => description.replaceAll(fileName, pasted.fileName);
+  expect(nodes.map((node) => [node.title, titleOf(node.parent_id), before(node.description)])).toEqual([
     ['光', null, root.description],
     ['A', '光', a.description],
     ['X', 'A', x.description],

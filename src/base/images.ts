@@ -4,7 +4,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { imageSize } from 'image-size';
-import type { PastedImage } from '../shared/records/system.ts';
+import type { PastedImage, StoredPicture } from '../shared/records/system.ts';
 import { resolveInside, userDataPath } from './paths.ts';
 
 /** What stands behind an address of the page: a file, a picture, or the reason why there is none. */
@@ -66,6 +66,13 @@ function readSize(content: Buffer): { width: number; height: number } {
 /** The file that a requested name means: only its last part counts. Null for a name that leads out of the folder. */
 export function imagePath(name: string): string | null {
   return resolveInside(imagesFolder(), basename(name));
+}
+
+export async function readPicture(name: string): Promise<StoredPicture | null> {
+  const path = imagePath(name);
+  const type = EXTENSION_MIMES.get(extname(name).toLowerCase());
+  const bytes = path && type ? await readFile(path).catch(() => null) : null;
+  return bytes && { name, type: type!, data: bytes.toString('base64') };
 }
 
 /** Answers a request for an `app-image` address. */

@@ -1,5 +1,6 @@
 import { deleteSilentCasualSessions } from '../db/casualSessions.ts';
 import { resetUnfinishedPlans } from '../db/course/lessons.ts';
+import { deleteUnfinishedImports } from '../db/maps/imports.ts';
 import { failUngradedExams } from '../db/practice/exams.ts';
 import { failUnfinishedTasks } from '../db/tasks.ts';
 import { failUnanswered } from '../db/unanswered.ts';
@@ -17,6 +18,7 @@ export function cleanUpInterruptedWork(): void {
     failUngradedExams('批改时应用中断了，写好的答案都在，再交一次就好');
     closeInterruptedDocuments();
     deleteSilentCasualSessions();
+    deleteUnfinishedImports();
   } catch (error) {
     log.error('[Cleanup] Failed to clean zombie tasks:', error);
   }

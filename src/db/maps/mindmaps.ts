@@ -61,14 +61,16 @@ export function readMindmap(id: number): MindmapContent | null {
   return mindmap && { mindmap, nodes: listNodes(id), edges: listEdges(id) };
 }
 
-export function createMindmap(input: MindmapInput): Mindmap {
+/** Under a new id, or one that was reserved. */
+export function createMindmap(input: MindmapInput, id: number | null = null): Mindmap {
   const now = nowUnixSeconds();
   const { lastInsertRowid } = getDatabase()
     .prepare(
-      `INSERT INTO mindmaps (title, description, visibility, layout_mode, view_state, created_at, updated_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO mindmaps (id, title, description, visibility, layout_mode, view_state, created_at, updated_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
+      id,
       input.title,
       input.description ?? '',
       input.visibility ?? 'private',

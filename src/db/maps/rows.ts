@@ -1,5 +1,5 @@
 /** Writes the rows of nodes and edges. Every write tells what its row was before and what it is now. */
-import type { Database, Statement } from 'better-sqlite3';
+import type { Statement } from 'better-sqlite3';
 import { descriptionToDeckText } from '../../shared/deck.ts';
 import type { MapChange, RowChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { EdgeInput, MindmapEdge, NodeInput, NodePatch } from '../../shared/records/mindmap.ts';
@@ -86,24 +86,26 @@ export function updateRow(table: string, id: number, fields: Record<string, unkn
     .run({ ...fields, id });
 }
 
-/** The latest insertion of each table: a backup brings thousands of rows, and to prepare one takes as long as to write it. */
-const insertions = new Map<string, { database: Database; sql: string; insert: Statement }>();
+/** By their SQL: a backup brings thousands of rows, and to prepare an insertion takes as long as to write one. */
+const insertions = new Map<string, Statement>();
 
-function inserter(table: 'nodes' | 'edges', first: object): (row: object) => unknown {
+/** `ending` can have the statement give back the row, which takes longer. */
+function inserter(table: 'nodes' | 'edges', first: object, ending = 'RETURNING *'): Statement {
   const columns = Object.keys(TABLES[table].columns).filter((column) => column in first);
-  const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})
-     RETURNING *`;
+  const values = columns.map((column) => `@${column}`);
+  const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${values.join(', ')}) ${ending}`;
   const database = getDatabase();
-  let latest = insertions.get(table);
-  if (latest?.database !== database || latest.sql !== sql) {
-    latest = { database, sql, insert: database.prepare(sql) };
-    insertions.set(table, latest);
+  let insert = insertions.get(sql);
+  if (insert?.database !== database) {
+    insert = database.prepare(sql);
+    insertions.set(sql, insert);
   }
-  const { insert } = latest;
-  return (row) => insert.get(row);
+  return insert;
 }
 
-const insertRow = (table: 'nodes' | 'edges', row: object) => inserter(table, row)(row);
+const insertRow = (table: 'nodes' | 'edges', row: object) => inserter(table, row).get(row);
+const addRow = (table: 'nodes' | 'edges', row: object) =>
+  Number(inserter(table, row, '').run(row).lastInsertRowid);
 
 const madeNode = (row: unknown) => made(mapStoredNodeRow(row as NodeRow));
 const madeEdge = (row: unknown) => made(mapEdgeRow(row as EdgeRow));
@@ -111,29 +113,32 @@ const made = <Row extends { id: number }>(after: Row) => ({ id: after.id, before
 const deleted = <Row extends { id: number }>(before: Row) => ({ id: before.id, before, after: null });
 
 /** The caller keeps `level` and `sort_order` in step with the tree. */
-export function insertNode(input: NodeInput) {
+export const insertNode = (input: NodeInput) => madeNode(insertRow('nodes', newNode(input)));
+
+/** For the thousands of an import, where nobody needs more than the id. */
+export const addNode = (input: NodeInput) => addRow('nodes', newNode(input));
+
+function newNode(input: NodeInput) {
   const now = nowUnixSeconds();
-  return madeNode(
-    insertRow('nodes', {
-      mindmap_id: input.mindmap_id,
-      parent_id: input.parent_id ?? null,
-      node_type: input.node_type ?? 'branch',
-      title: input.title,
-      content: input.content ?? '',
-      description: asDeck(input.description),
-      source_doc: input.source_doc ?? '',
-      source_chunk: input.source_chunk ?? '',
-      from_question: asFlag(input.from_question),
-      style: asJson(input.style ?? {}),
-      pos_x: input.pos_x ?? 0,
-      pos_y: input.pos_y ?? 0,
-      level: input.level ?? 0,
-      sort_order: input.sort_order ?? 0,
-      collapsed: asFlag(input.collapsed),
-      created_at: now,
-      updated_at: now,
-    }),
-  );
+  return {
+    mindmap_id: input.mindmap_id,
+    parent_id: input.parent_id ?? null,
+    node_type: input.node_type ?? 'branch',
+    title: input.title,
+    content: input.content ?? '',
+    description: asDeck(input.description),
+    source_doc: input.source_doc ?? '',
+    source_chunk: input.source_chunk ?? '',
+    from_question: asFlag(input.from_question),
+    style: asJson(input.style ?? {}),
+    pos_x: input.pos_x ?? 0,
+    pos_y: input.pos_y ?? 0,
+    level: input.level ?? 0,
+    sort_order: input.sort_order ?? 0,
+    collapsed: asFlag(input.collapsed),
+    created_at: now,
+    updated_at: now,
+  };
 }
 
 /** Null when no node has the id. A card that only moves is not read: its deck weighs more than all the rest. */
@@ -152,10 +157,12 @@ export function writeNode(patch: NodePatch): Written<StoredNode> | null {
   return { id: patch.id, before: written(before), after: written(fields) };
 }
 
-export function insertEdge(input: EdgeInput) {
-  const { mindmap_id, source_node_id, target_node_id, edge_type = 'parent_child', style = {} } = input;
-  const fields = { mindmap_id, source_node_id, target_node_id, edge_type };
-  return madeEdge(insertRow('edges', { ...fields, style: asJson(style), created_at: nowUnixSeconds() }));
+export const insertEdge = (input: EdgeInput) => madeEdge(insertRow('edges', newEdge(input)));
+export const addEdge = (input: EdgeInput) => addRow('edges', newEdge(input));
+
+function newEdge({ mindmap_id, source_node_id, target_node_id, edge_type, style = {} }: EdgeInput) {
+  const fields = { mindmap_id, source_node_id, target_node_id, edge_type: edge_type ?? 'parent_child' };
+  return { ...fields, style: asJson(style), created_at: nowUnixSeconds() };
 }
 
 /** Lets a line begin at another node. */
@@ -232,6 +239,6 @@ function restoreRows(table: 'nodes' | 'edges', rows: readonly { id: number }[]):
     // An id from the future would later collide with a new record.
     if (!(row.id > 0 && row.id <= (lastGiven as number)))
       throw new Error(`Never stored in ${table}: ${row.id}`);
-    return insert(row);
+    return insert.get(row);
   });
 }

@@ -1,6 +1,7 @@
 import { broadcast } from '../../base/events.ts';
 import { announceChange } from '../../db/maps/announce.ts';
 import { addChild, deleteBranches, editNode, moveBranch, reorder } from '../../db/maps/edits.ts';
+import { finishImport, importMindmaps, importPart } from '../../db/maps/imports.ts';
 import {
   createEdge,
   createMindmap,
@@ -17,7 +18,6 @@ import {
   updateNode,
 } from '../../db/maps/mindmaps.ts';
 import { listModelSteps } from '../../db/maps/modelSteps.ts';
-import { importMindmaps } from '../../db/maps/newMaps.ts';
 import { getDecks, openMindmap } from '../../db/maps/opening.ts';
 import { canHangUnder } from '../../db/maps/rows.ts';
 import { takeBack } from '../../db/maps/takeBack.ts';
@@ -25,9 +25,9 @@ import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import type { MapChange } from '../../shared/records/mapChange.ts';
 
 /** Every device shows the same list of maps. */
-function listed<A extends unknown[], Result>(write: (...args: A) => Result) {
-  return (...args: A): Result => {
-    const result = write(...args);
+function listed<A extends unknown[], Result>(write: (...args: A) => Result | Promise<Result>) {
+  return async (...args: A): Promise<Result> => {
+    const result = await write(...args);
     broadcast('mindmap:list-changed', null);
     return result;
   };
@@ -71,6 +71,8 @@ export const dbHandlers: ChannelGroup<'db'> = {
   'db:getDecks': getDecks,
   'db:createMindmap': listed(createMindmap),
   'db:importMindmaps': listed(importMindmaps),
+  'db:importPart': importPart,
+  'db:finishImport': listed(finishImport),
   'db:updateMindmap': listed(updateMindmap),
   'db:deleteMindmap': listed(deleteMindmap),
   'db:addChild': followed(addChild),

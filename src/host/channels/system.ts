@@ -1,10 +1,11 @@
-import { savePastedImage } from '../../base/images.ts';
+import { readPicture, savePastedImage } from '../../base/images.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { getWebAccessInfo } from '../../web/addresses.ts';
 import { getMainWindow } from '../mainWindow.ts';
 
 export const systemHandlers: ChannelGroup<'image' | 'window' | 'web'> = {
   'image:savePasted': savePastedImage,
+  'image:read': readPicture,
   'window:minimize': () => getMainWindow()?.minimize(),
   'window:maximize': () => getMainWindow()?.maximize(),
   'window:unmaximize': () => getMainWindow()?.unmaximize(),

@@ -7,6 +7,7 @@ import type {
   MindmapEdge,
   MindmapInput,
   MindmapNode,
+  MindmapPart,
   MindmapPatch,
   NewChild,
   NodeEdit,
@@ -28,6 +29,9 @@ export interface DbChannels {
   'db:createMindmap': (input: MindmapInput) => Mindmap;
   /** All of them or none. */
   'db:importMindmaps': (copies: MindmapCopy[]) => Mindmap[];
+  /** The same for more than one call can carry. Answers the id of the import, which the first part doesn't have yet. */
+  'db:importPart': (importId: string | null, part: MindmapPart) => string;
+  'db:finishImport': (importId: string) => Mindmap[];
   'db:updateMindmap': (patch: MindmapPatch) => Mindmap | null;
   'db:deleteMindmap': (id: number) => void;
 

@@ -73,7 +73,7 @@ export type ChannelGroup<Namespace extends string> = {
 
 /** Methods of the page that are not called as their channel is. */
 const RENAMED = {
-  images: { savePasted: 'image:savePasted' },
+  images: { savePasted: 'image:savePasted', read: 'image:read' },
   recall: {
     coachOpen: 'recall:coach:open',
     coachRead: 'recall:coach:read',

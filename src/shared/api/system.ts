@@ -1,7 +1,9 @@
-import type { PastedImage, WebAccessInfo } from '../records/system.ts';
+import type { PastedImage, StoredPicture, WebAccessInfo } from '../records/system.ts';
 
 export interface SystemChannels {
   'image:savePasted': (bytes: Uint8Array, mimeType: string) => PastedImage;
+  /** Null when there is none of this name. */
+  'image:read': (name: string) => StoredPicture | null;
   'window:minimize': () => void;
   'window:maximize': () => void;
   'window:unmaximize': () => void;

@@ -156,3 +156,6 @@ export interface MindmapCopy {
   nodes: (Omit<NodeInput, 'mindmap_id' | 'parent_id'> & { parent: number | null })[];
   edges: { source: number; target: number; edge_type?: EdgeType }[];
 }
+
+/** A part of such a map. Without `mindmap` it goes on with the latest one, and so do the places of its nodes. */
+export type MindmapPart = Omit<MindmapCopy, 'mindmap'> & Partial<Pick<MindmapCopy, 'mindmap'>>;

@@ -15,6 +15,15 @@ export interface PastedImage {
   height: number;
 }
 
+/** A pasted picture with all that it consists of. */
+export interface StoredPicture {
+  name: string;
+  /** As `image/png`. */
+  type: string;
+  /** In base64. */
+  data: string;
+}
+
 /** Where a file lies on the host's computer, for a channel that takes it as it is. */
 export type FilePath = string & { readonly isFilePath?: true };
 

@@ -1,30 +1,27 @@
 /** All maps in one JSON file for the user to keep, and back from such a file as new maps. */
 import { createSignal } from 'solid-js';
+import { base64ToBytes } from '../../../shared/api/binary.ts';
 import { errorMessage } from '../../../shared/errorMessage.ts';
-import type { Mindmap, MindmapCopy, MindmapEdge, MindmapNode } from '../../../shared/records/mindmap.ts';
-import { chooseFile, offerDownload } from './files.ts';
-
-interface BackupFile {
-  version: 1;
-  /** In milliseconds. */
-  exportedAt: number;
-  mindmaps: (Mindmap & { nodes: MindmapNode[]; edges: MindmapEdge[] })[];
-}
+import { cutIntoParts } from '../../../shared/mapParts.ts';
+import type { StoredPicture } from '../../../shared/records/system.ts';
+import { NoBackup, readBackup, type SavedMap, writeBackup } from './backupFile.ts';
+import { chooseFile, offerDownload, readText } from './files.ts';
 
 const [running, setRunning] = createSignal(false);
 /** Known here, as the work goes on when its screen is left: begun again, an import would bring every map in twice. */
 export const isBackupRunning = running;
 
+/** Where a text shows a pasted picture. */
+const PICTURE = /(app-image:\/\/local\/)([\w.-]+)/g;
+
 export async function exportBackup(): Promise<void> {
   setRunning(true);
   try {
-    const file: BackupFile = { version: 1, exportedAt: Date.now(), mindmaps: [] };
-    for (const { id } of await desktopAPI.db.listMindmaps()) {
-      const content = await desktopAPI.db.readMindmap(id);
-      if (content) file.mindmaps.push({ ...content.mindmap, nodes: content.nodes, edges: content.edges });
-    }
-    const date = new Date(file.exportedAt).toISOString().slice(0, 10);
-    offerDownload(`quorvantile-backup-${date}.json`, JSON.stringify(file, null, 2));
+    const exportedAt = Date.now();
+    const shown = new Set<string>();
+    const file = await writeBackup({ exportedAt, mindmaps: readMaps(shown), pictures: readPictures(shown) });
+    const date = new Date(exportedAt).toISOString().slice(0, 10);
+    offerDownload(`quorvantile-backup-${date}.json`, file);
   } catch (error) {
     console.error('Failed to export data:', error);
     alert(`导出失败: ${errorMessage(error)}`);
@@ -32,89 +29,61 @@ export async function exportBackup(): Promise<void> {
   setRunning(false);
 }
 
+/** Notes which pictures the maps show. */
+async function* readMaps(shown: Set<string>): AsyncGenerator<SavedMap> {
+  for (const { id } of await desktopAPI.db.listMindmaps()) {
+    const content = await desktopAPI.db.readMindmap(id);
+    if (!content) continue;
+    const { mindmap, nodes, edges } = content;
+    for (const { content, description } of nodes) {
+      for (const [, , name] of `${content} ${description}`.matchAll(PICTURE)) shown.add(name!);
+    }
+    yield { ...mindmap, nodes, edges };
+  }
+}
+
+async function* readPictures(names: Iterable<string>): AsyncGenerator<StoredPicture> {
+  for (const name of names) {
+    const picture = await desktopAPI.images.read(name);
+    if (picture) yield picture;
+  }
+}
+
 export async function importBackup(): Promise<void> {
   const file = await chooseFile('.json');
   if (!file) return;
   setRunning(true);
   try {
-    const copies = readBackup(await file.text());
-    if (copies) await desktopAPI.db.importMindmaps(copies);
-    alert(copies ? `成功导入 ${copies.length} 张思维导图` : '无效的备份文件');
+    alert(`成功导入 ${await importFile(file)} 张思维导图`);
   } catch (error) {
     console.error('Failed to import data:', error);
-    alert(`导入失败: ${errorMessage(error)}`);
+    alert(error instanceof NoBackup ? error.message : `导入失败: ${errorMessage(error)}`);
   }
   setRunning(false);
 }
 
-/** A record of a file that anyone may have written or changed. */
-type FromFile<T> = { [Field in keyof T]?: T[Field] | null };
-type FileNode = FromFile<MindmapNode>;
-type FileMap = FromFile<Mindmap> & { nodes?: FileNode[] | null; edges?: FromFile<MindmapEdge>[] | null };
-
-/** The whole file is read before the first map is made; null when it is no backup, or is damaged inside. */
-export function readBackup(text: string): MindmapCopy[] | null {
-  const mindmaps = (JSON.parse(text) as { mindmaps?: FileMap[] } | null)?.mindmaps;
-  if (!Array.isArray(mindmaps)) return null;
-  try {
-    return mindmaps.map(copyMap);
-  } catch {
-    return null;
+/** Read twice: the maps are checked first, and their pictures, which come after them, get new names. */
+async function importFile(file: File): Promise<number> {
+  const newNames = new Map<string, string>();
+  for await (const record of readBackup(readText(file))) {
+    if (!('data' in record)) continue;
+    const { fileName } = await desktopAPI.images.savePasted(base64ToBytes(record.data), record.type);
+    newNames.set(record.name, fileName);
   }
-}
+  const renamed = (text = '') =>
+    text.replace(PICTURE, (_, start, name) => start + (newNames.get(name) ?? name));
 
-function copyMap({ nodes, edges, ...map }: FileMap): MindmapCopy {
-  const ordered = parentsFirst(nodes ?? []);
-  const places = new Map(ordered.map((node, place) => [node.id, place]));
-  const placeOf = (id: number | null | undefined) => (id ? places.get(id) : undefined);
-
-  return {
-    mindmap: {
-      title: map.title || 'Imported Mindmap',
-      description: map.description || '',
-      visibility: map.visibility || 'private',
-      layout_mode: map.layout_mode || 'hierarchical',
-    },
-    nodes: ordered.map((node, place) => {
-      const parent = placeOf(node.parent_id) ?? place;
-      return {
-        // In a loop of parents one of them comes later than its child.
-        parent: parent < place ? parent : null,
-        node_type: node.node_type || 'branch',
-        title: node.title || '',
-        content: node.content || '',
-        description: node.description || '',
-        pos_x: node.pos_x ?? 0,
-        pos_y: node.pos_y ?? 0,
-        level: node.level ?? 0,
-        sort_order: node.sort_order ?? 0,
-        collapsed: Number(node.collapsed) === 1,
-      };
-    }),
-    edges: (edges ?? []).flatMap((edge) => {
-      const source = placeOf(edge.source_node_id);
-      const target = placeOf(edge.target_node_id);
-      if (source === undefined || target === undefined) return [];
-      return { source, target, edge_type: edge.edge_type || 'parent_child' };
-    }),
-  };
-}
-
-/** By level, except that a parent always precedes its children: cards of a lesson are stored with level 0 at any depth. */
-function parentsFirst(nodes: FileNode[]): FileNode[] {
-  const byLevel = [...nodes].sort((a, b) => (a.level ?? 0) - (b.level ?? 0));
-  const byId = new Map(nodes.map((node) => [node.id, node]));
-  const met = new Set<FileNode>();
-  return byLevel.flatMap((node) => {
-    const line: FileNode[] = [];
-    for (let next: FileNode | undefined = node; next && !met.has(next); next = parentOf(next)) {
-      met.add(next);
-      line.push(next);
+  let importId: string | null = null;
+  for await (const record of readBackup(readText(file))) {
+    if (!('nodes' in record)) continue;
+    const nodes = record.nodes.map((node) => ({
+      ...node,
+      content: renamed(node.content),
+      description: renamed(node.description!),
+    }));
+    for (const part of cutIntoParts({ ...record, nodes })) {
+      importId = await desktopAPI.db.importPart(importId, part);
     }
-    return line.reverse();
-  });
-
-  function parentOf({ parent_id }: FileNode): FileNode | undefined {
-    return parent_id ? byId.get(parent_id) : undefined;
   }
+  return importId === null ? 0 : (await desktopAPI.db.finishImport(importId)).length;
 }

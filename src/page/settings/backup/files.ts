@@ -3,9 +3,9 @@
 /** A phone asks first whether to save, and only then reads the text. */
 const KEPT_FOR_DOWNLOAD_MS = 60_000;
 
-export function offerDownload(name: string, json: string): void {
+export function offerDownload(name: string, file: Blob): void {
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([json], { type: 'application/json' }));
+  link.href = URL.createObjectURL(file);
   link.download = name;
   link.click();
   setTimeout(() => URL.revokeObjectURL(link.href), KEPT_FOR_DOWNLOAD_MS);
@@ -28,4 +28,10 @@ export function chooseFile(accept: string): Promise<File | undefined> {
     input.addEventListener('cancel', settle);
     input.click();
   });
+}
+
+/** Piece by piece, as a file can be longer than any text. */
+export async function* readText(file: File): AsyncGenerator<string> {
+  const reader = file.stream().pipeThrough(new TextDecoderStream()).getReader();
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) yield piece.value;
 }

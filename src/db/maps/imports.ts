@@ -1,0 +1,100 @@
+/**
+ * Maps that come from a file, a part at a time, so that others can go on working meanwhile. Their cards are stored before
+ * the maps are, where no page finds them; then all maps appear together, or none does.
+ */
+import { randomUUID } from 'node:crypto';
+import { setImmediate as othersFirst } from 'node:timers/promises';
+import { cutIntoParts } from '../../shared/mapParts.ts';
+import type { Mindmap, MindmapCopy, MindmapInput, MindmapPart } from '../../shared/records/mindmap.ts';
+import { getDatabase } from '../index.ts';
+import { createMindmap, deleteMindmap } from './mindmaps.ts';
+import { addEdge, addNode } from './rows.ts';
+
+interface Import {
+  maps: { id: number; input: MindmapInput }[];
+  /** Of the latest map, in the order in which its cards came. */
+  nodeIds: number[];
+  expiry?: NodeJS.Timeout;
+}
+
+/** Whoever has sent nothing for so long has gone. */
+const EXPIRES_MS = 600_000;
+
+const imports = new Map<string, Import>();
+
+/** Without an id a new import begins. After a failure nothing is left of it. */
+export function importPart(importId: string | null, part: MindmapPart): string {
+  const id = importId ?? randomUUID();
+  const current = importId === null ? { maps: [], nodeIds: [] } : imports.get(importId);
+  if (!current) throw new Error('导入中断了，什么也没有导入，请重新导入');
+  imports.set(id, current);
+  clearTimeout(current.expiry);
+  current.expiry = setTimeout(dropImport, EXPIRES_MS, id).unref();
+  try {
+    getDatabase().transaction(storePart)(current, part);
+  } catch (error) {
+    dropImport(id);
+    throw error;
+  }
+  return id;
+}
+
+function storePart(current: Import, { mindmap, nodes, edges }: MindmapPart): void {
+  if (mindmap) {
+    current.maps.push({ id: reserveMapId(mindmap), input: mindmap });
+    current.nodeIds = [];
+  }
+  const { maps, nodeIds } = current;
+  const mindmap_id = maps.at(-1)!.id;
+  for (const { parent, ...node } of nodes) {
+    nodeIds.push(addNode({ ...node, mindmap_id, parent_id: parent === null ? null : nodeIds[parent] }));
+  }
+  for (const { source, target, edge_type } of edges) {
+    addEdge({ mindmap_id, source_node_id: nodeIds[source]!, target_node_id: nodeIds[target]!, edge_type });
+  }
+}
+
+/** An id that was given once is never given again. */
+function reserveMapId(input: MindmapInput): number {
+  const { id } = createMindmap(input);
+  deleteMindmap(id);
+  return id;
+}
+
+export function finishImport(importId: string): Mindmap[] {
+  const current = imports.get(importId);
+  if (!current) throw new Error('导入中断了，什么也没有导入，请重新导入');
+  const maps = getDatabase().transaction(() =>
+    current.maps.map(({ id, input }) => createMindmap(input, id)),
+  )();
+  clearTimeout(current.expiry);
+  imports.delete(importId);
+  return maps;
+}
+
+function dropImport(id: string): void {
+  const { maps, expiry } = imports.get(id)!;
+  clearTimeout(expiry);
+  imports.delete(id);
+  for (const map of maps) deleteMindmap(map.id);
+}
+
+/** All of them or none: begun again after a failure, an import would bring the first ones in twice. */
+export async function importMindmaps(copies: readonly MindmapCopy[]): Promise<Mindmap[]> {
+  let importId: string | null = null;
+  for (const copy of copies) {
+    for (const part of cutIntoParts(copy)) {
+      importId = importPart(importId, part);
+      await othersFirst();
+    }
+  }
+  return importId === null ? [] : finishImport(importId);
+}
+
+/** What is left of imports that the end of the program has cut off. */
+export function deleteUnfinishedImports(): void {
+  const database = getDatabase();
+  for (const table of ['nodes', 'edges']) {
+    database.prepare(`DELETE FROM ${table} WHERE mindmap_id NOT IN (SELECT id FROM mindmaps)`).run();
+  }
+}
