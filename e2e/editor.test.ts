@@ -115,6 +115,8 @@ it('asks about a passage, and keeps the answer through undo and redo', async () 
     ['enrich', true],
   ]);
 
+  // What the page has not heard of yet may be another person's work, and stays.
+  await page.locator('.task-running').first().waitFor({ state: 'detached' });
   await page.keyboard.press('Control+z');
   await eventually(async () => expect(await readNodes()).toHaveLength(1));
   await page.keyboard.press('Control+Shift+z');

@@ -2,25 +2,32 @@ import { parseDeck, type Slide, type SlideStep } from '../shared/deck.ts';
 import type { SlideChart } from '../shared/deckChart.ts';
 
 /**
- * A prompt quotes a lecture without the HTML of its simulations and the axis titles of its charts, so the model can't
- * hand them back. A step that is still spoken in the same words takes over its simulation, a chart its axis titles.
+ * A prompt quotes a lecture without the HTML of its simulations, the axis titles of its charts and what only a newer
+ * version of the program knows, so the model can't hand them back. A step that is still spoken in the same words takes
+ * over what was left out, a chart its axis titles.
  */
 export function withUnquotedParts(slides: readonly Slide[], storedDeck: string): readonly Slide[] {
   const stored = parseDeck(storedDeck);
-  const simulated = pairSteps(slides, stored, (step, old) => old.simulation && step.say === old.say);
+  const spoken = pairSteps(slides, stored, (step, old) => hasUnquoted(old) && step.say === old.say);
   const charted = pairSteps(slides, stored, (step, old) => isSameChart(step.chart, old.chart));
   const complete = (step: SlideStep): SlideStep => {
-    const simulation = step.simulation ?? simulated.get(step)?.simulation;
     const axes = charted.get(step)?.chart;
     const chart = step.chart && {
       ...step.chart,
       xTitle: step.chart.xTitle || (axes?.xTitle ?? ''),
       yTitle: step.chart.yTitle || (axes?.yTitle ?? ''),
     };
-    return { ...step, ...(chart && { chart }), ...(simulation && { simulation }) };
+    return { ...unquoted(spoken.get(step)), ...step, ...(chart && { chart }) };
   };
   return slides.map((slide) => ({ ...slide, steps: slide.steps.map(complete) }));
 }
+
+function unquoted(old?: SlideStep): Partial<SlideStep> {
+  const { say, light, chart, ...parts } = old ?? {};
+  return parts;
+}
+
+const hasUnquoted = (old: SlideStep) => Object.keys(unquoted(old)).length > 0;
 
 /** Gives each step the stored one that it continues: one of the same slide first, then any that is left. */
 function pairSteps(

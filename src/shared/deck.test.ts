@@ -48,7 +48,7 @@ describe('stored decks', () => {
     expect(silent[0]?.steps).toEqual([{ say: 'bold word', light: [] }]);
   });
 
-  it('brings charts and simulations through a save, and drops broken ones without their step', () => {
+  it('brings charts, simulations and what it does not know through a save, and drops broken ones without their step', () => {
     const chart = {
       type: 'bar',
       title: '',
@@ -61,13 +61,13 @@ describe('stored decks', () => {
       {
         title: 't',
         steps: [
-          { say: 'x', chart, simulation: '<p>1</p>' },
+          { say: 'x', chart, simulation: '<p>1</p>', fromNewerVersion: [1] },
           { say: 'y', chart: { type: 'bar' } },
         ],
       },
     ])!;
     expect(slides[0]?.steps).toEqual([
-      { say: 'x', light: [], chart, simulation: { html: '<p>1</p>' } },
+      { say: 'x', light: [], chart, simulation: { html: '<p>1</p>' }, fromNewerVersion: [1] },
       { say: 'y', light: [] },
     ]);
     const text = serializeDeck(slides);

@@ -26,6 +26,7 @@ export interface Slide {
   readonly steps: readonly SlideStep[];
 }
 
+/** What a newer version of the program has put on a step stays there unseen. */
 export interface SlideStep {
   readonly say: string;
   /** Phrases of the slide that are lit while the step is spoken. */
@@ -91,8 +92,8 @@ function storedSlideForm(slide: SlideLike) {
   };
 }
 
-function storedStepForm({ say, light, chart, simulation }: SlideStep) {
-  return { say, light, ...(chart && { chart }), ...(simulation && { simulation: simulation.html }) };
+function storedStepForm({ simulation, ...step }: SlideStep) {
+  return { ...step, ...(simulation && { simulation: simulation.html }) };
 }
 
 /** What to store for a given description: Markdown becomes a deck, a deck stays as it is. */
@@ -124,13 +125,15 @@ function normalizeSteps(value: unknown): SlideStep[] | null {
   for (const entry of value) {
     const say = trimmedText(entry?.say);
     if (!say) continue;
-    const chart = validateChartSpec(entry.chart);
-    const simulation = normalizeSimulation(entry.simulation);
+    const { say: _, light, chart: givenChart, simulation: givenSimulation, ...newer } = entry;
+    const chart = validateChartSpec(givenChart);
+    const simulation = normalizeSimulation(givenSimulation);
     steps.push({
       say,
-      light: normalizeLight(entry.light),
+      light: normalizeLight(light),
       ...(chart && { chart }),
       ...(simulation && { simulation }),
+      ...newer,
     });
   }
   return steps.length > 0 ? steps : null;

@@ -120,7 +120,7 @@ export function DocumentList(props: DocumentListProps) {
                   class="row-tool danger"
                   label="删除"
                   name={`删除「${document().filename}」`}
-                  removesRow
+                  once
                   onClick={() => props.onDelete(document())}
                 >
                   <Trash size={16} />

@@ -8,8 +8,8 @@ interface IconButtonProps {
   name?: string;
   class?: string;
   disabled?: boolean;
-  /** It removes the row that it stands in: the next row comes to stand under the pointer. */
-  removesRow?: boolean;
+  /** The second click of a double one is none: another row may have come under the pointer, or a question. */
+  once?: boolean;
   onClick: () => void;
   children: JSX.Element;
 }
@@ -23,7 +23,7 @@ export function IconButton(props: IconButtonProps) {
       aria-label={props.name ?? props.label}
       disabled={props.disabled}
       onClick={(event) => {
-        if (props.removesRow) firstClick(props.onClick)(event);
+        if (props.once) firstClick(props.onClick)(event);
         else props.onClick();
       }}
     >

@@ -46,7 +46,7 @@ export function Modal(props: ModalProps) {
         >
           <header class="edit-dialog-header">
             <h2 id={titleId}>{props.title}</h2>
-            <IconButton class="close-btn" label="关闭" onClick={props.onClose}>
+            <IconButton class="close-btn" label="关闭" once onClick={props.onClose}>
               <X size={18} />
             </IconButton>
           </header>

@@ -1,42 +1,29 @@
 import './deckEditor.css';
-import { createEffect, createSignal, onCleanup, onMount, Show } from 'solid-js';
-import type { Slide } from '../../../shared/deck.ts';
+import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
 import { createQueue } from '../../../shared/queue.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { askBeforeLeaving } from '../../ui/askBeforeLeaving.ts';
-import { keepDraft, readDraft } from '../../ui/draft.ts';
+import { firstClick } from '../../ui/firstClick.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { cleanChannelError } from '../../ui/text.ts';
+import { type CardTexts, createCardDraft } from './cardDraft.ts';
 import { DeckFromArticle } from './DeckFromArticle.tsx';
 import { DeckTabs, DeckToolbar } from './DeckPages.tsx';
-import { createDeckDraft } from './deckDraft.ts';
 import { PageFields } from './PageFields.tsx';
 import { PagePreview } from './PagePreview.tsx';
-
-type NodeTexts = Partial<Pick<MindmapNode, 'title' | 'content' | 'description'>>;
 
 interface DeckEditorDialogProps {
   node: MindmapNode;
   /** Rejects when the texts could not be stored; the dialog then keeps them. */
-  onSave: (texts: NodeTexts) => Promise<void>;
+  onSave: (texts: CardTexts) => Promise<void>;
   onClose: () => void;
 }
 
-interface Written {
-  title?: string;
-  content?: string;
-  slides: Slide[] | null;
-}
-
-/** A node's title, summary and slides, written by hand. Fields that nobody has touched follow the node. */
+/** A node's title, summary and slides, written by hand. */
 export function DeckEditorDialog(props: DeckEditorDialogProps) {
-  const draftName = `card/${props.node.id}`;
-  const left = readDraft<Written>(draftName);
-  const [typedTitle, setTitle] = createSignal(left?.title);
-  const [typedContent, setContent] = createSignal(left?.content);
-  const title = () => typedTitle() ?? props.node.title;
-  const content = () => typedContent() ?? props.node.content;
-  const draft = createDeckDraft(() => props.node.description, left?.slides);
+  const card = createCardDraft(() => props.node);
+  const draft = card.deck;
+  const [asked, setAsked] = createSignal(false);
   const [saving, setSaving] = createSignal(false);
   const [error, setError] = createSignal('');
   const storing = createQueue();
@@ -45,15 +32,11 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
     if (saving()) return;
     const focused = document.activeElement as HTMLElement | null;
     setSaving(true);
+    setAsked(false);
     setError('');
     try {
       await storing(async () => {});
-      const description = draft.description();
-      await props.onSave({
-        title: title(),
-        content: content(),
-        ...(description !== undefined && { description }),
-      });
+      await props.onSave(card.texts());
       props.onClose();
     } catch (failure) {
       setError(`没存上：${cleanChannelError(failure)}。写的都还在这里。`);
@@ -64,39 +47,51 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
     }
   }
 
+  /** The first call only asks when something would be lost. */
+  function close(): void {
+    if (card.isUnsaved() && !asked()) setAsked(true);
+    else props.onClose();
+  }
+  createEffect(on(card.texts, () => setAsked(false), { defer: true }));
+
   function addPage(): void {
     draft.add();
     document.getElementById('slide-title')?.focus();
   }
 
-  const saveByKey = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent) => {
+    // A key that is still held down answers no question.
+    if (event.repeat && event.target instanceof HTMLButtonElement) event.preventDefault();
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 's') return;
     event.preventDefault();
     void save();
   };
-  onMount(() => document.addEventListener('keydown', saveByKey));
-  onCleanup(() => document.removeEventListener('keydown', saveByKey));
-  const written = (): Written | null => {
-    const all = { title: typedTitle(), content: typedContent(), slides: draft.editedSlides() };
-    return all.title === undefined && all.content === undefined && !all.slides ? null : all;
-  };
-  createEffect(() => keepDraft(draftName, written()));
-  onCleanup(() => keepDraft(draftName, null));
-  askBeforeLeaving(() => written() !== null);
+  onMount(() => document.addEventListener('keydown', onKeyDown));
+  onCleanup(() => document.removeEventListener('keydown', onKeyDown));
+  askBeforeLeaving(card.isUnsaved);
+
+  const notice = () =>
+    (asked() && '写的还没保存，再按就放弃。') ||
+    error() ||
+    (card.isOvertaken() && '这张卡后来在别处改过：保存会换掉那里写的，取消就留着它。');
 
   return (
     <Modal
       title="编辑节点"
       class="modal-whole edit-dialog deck-editor"
       keepsText
-      onClose={props.onClose}
+      onClose={close}
       footer={
         <>
           <p class="error-line" role="alert">
-            {error()}
+            {notice()}
           </p>
-          <button type="button" class="btn btn-secondary" onClick={() => props.onClose()}>
-            取消
+          <button
+            type="button"
+            class={`btn ${asked() ? 'btn-danger deck-discard' : 'btn-secondary'}`}
+            onClick={firstClick(close)}
+          >
+            {asked() ? '确认放弃' : '取消'}
           </button>
           <button type="button" class="btn btn-primary" disabled={saving()} onClick={() => void save()}>
             保存
@@ -111,8 +106,8 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
             <input
               id="node-title"
               class="form-input"
-              value={title()}
-              onInput={(event) => setTitle(event.currentTarget.value)}
+              value={card.texts().title}
+              onInput={(event) => card.setTitle(event.currentTarget.value)}
             />
           </div>
           <div class="form-group deck-editor-summary">
@@ -120,12 +115,12 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
             <input
               id="node-content"
               class="form-input"
-              value={content()}
-              onInput={(event) => setContent(event.currentTarget.value)}
+              value={card.texts().content}
+              onInput={(event) => card.setContent(event.currentTarget.value)}
             />
           </div>
         </div>
-        <DeckFromArticle nodeTitle={title()} onSlides={draft.replaceAll} />
+        <DeckFromArticle nodeTitle={card.texts().title} onSlides={draft.replaceAll} />
         <DeckTabs draft={draft} onAdd={addPage} />
         <Show when={draft.current()} fallback={<p class="deck-hint">还没有幻灯片，点「+ 新页」做第一页。</p>}>
           {(page) => (

@@ -75,7 +75,6 @@ export function DeckToolbar(props: { draft: DeckDraft }) {
         type="button"
         class="btn btn-small btn-danger deck-tool deck-tool-danger"
         onClick={firstClick(remove)}
-        onKeyDown={(event) => event.repeat && event.preventDefault()}
       >
         {deleteArmed() ? '确认删除本页' : '删除本页'}
       </button>

@@ -33,12 +33,34 @@ it('gives the steps of a page back when its narration is what it was', () => {
   const { draft } = openDraft(DECK);
   const { id, slide } = draft.current()!;
   draft.writeNarration(id, `${slide.narration}啊`);
-  expect(draft.current()!.slide.steps).toEqual([{ say: `${slide.narration}啊`, light: [] }]);
+  expect(draft.current()!.slide.steps).toMatchObject([{ say: `${slide.narration}啊`, light: [] }]);
   draft.writeText(id, { title: '新标题' });
   draft.writeNarration(id, slide.narration);
   expect(draft.current()!.slide).toEqual({ ...slide, title: '新标题' });
-  draft.writeNarration(id, ' ');
-  expect(draft.current()!.slide.steps).toEqual([]);
+});
+
+it.each([
+  ['先看甲，再看乙。', '先看甲，再看乙。'],
+  [' ', '甲'],
+])('keeps what the steps of a page showed when its narration is changed to "%s"', (narration, say) => {
+  const chart = {
+    type: 'bar',
+    title: '',
+    labels: ['甲'],
+    series: [{ name: '', values: [1] }],
+    xTitle: '',
+    yTitle: '',
+  };
+  const [first, second] = STEPPED.steps;
+  const steps = [first, { ...second, chart, fromNewerVersion: 1 }, { ...first, simulation: '<p>丙</p>' }];
+  const { draft } = openDraft(serializeDeck([{ ...STEPPED, steps }]));
+  draft.writeNarration(draft.current()!.id, narration);
+  expect(JSON.parse(draft.description()!).slides[0].steps).toEqual([
+    { say, light: [], chart, simulation: '<p>乙</p>', fromNewerVersion: 1 },
+  ]);
+  draft.writeNarration(draft.current()!.id, '');
+  draft.writeText(draft.current()!.id, { body: '丁' });
+  expect(parseDeck(draft.description())).toMatchObject([{ body: '丁', narration: '丁' }]);
 });
 
 it('lets a page without a narration of its own say what is corrected in its body', () => {

@@ -4,6 +4,7 @@ import {
   narrationOfSteps,
   parseDeck,
   type Slide,
+  type SlideStep,
   serializeDeck,
   stepsFromNarration,
 } from '../../../shared/deck.ts';
@@ -19,8 +20,12 @@ export interface DraftPage {
 
 const EMPTY_SLIDE: Slide = { title: '', body: '', narration: '', steps: [] };
 
-function narrated(narration: string): Pick<Slide, 'narration' | 'steps'> {
-  return { narration, steps: stepsFromNarration(narration.trim() ? narration : '') };
+/** A new narration is one step. What the old ones lit belonged to other words; what they showed, no field brings back. */
+function narrated(narration: string, { steps }: Slide): Pick<Slide, 'narration' | 'steps'> {
+  const shown: Partial<SlideStep> = Object.assign({}, ...steps.toReversed());
+  const step: SlideStep = { ...shown, say: narration, light: [] };
+  const isEmpty = !narration.trim() && Object.keys(step).length === 2;
+  return { narration, steps: isEmpty ? [] : [step] };
 }
 
 /** What a page without a narration of its own says. */
@@ -30,9 +35,16 @@ function ownWords({ title, body }: Slide): string {
 
 function readsItself(slide: Slide): boolean {
   const [step, second] = slide.steps;
-  const isPlain = step && !second && step.light.length === 0 && !step.chart && !step.simulation;
-  return isPlain === true && slide.narration === ownWords(slide);
+  return !second && step?.light.length === 0 && slide.narration === ownWords(slide);
 }
+
+/** What a silent step shows would not be stored. */
+function spoken(slide: Slide): Slide {
+  const speak = (step: SlideStep) => (step.say.trim() ? step : { ...step, say: ownWords(slide) });
+  return { ...slide, steps: slide.steps.map(speak) };
+}
+
+const toText = (pages: readonly DraftPage[]) => serializeDeck(pages.map((page) => spoken(page.slide)));
 
 let lastId = 0;
 const toPage = (slide: Slide): DraftPage => ({ id: ++lastId, slide, original: slide });
@@ -46,6 +58,8 @@ export function createDeckDraft(description: () => string, left: readonly Slide[
   const pages = () => edited() ?? opened();
   const selected = () => Math.max(0, Math.min(wanted(), pages().length - 1));
   const current = () => pages()[selected()];
+  const openedText = createMemo(() => toText(opened()));
+  const text = createMemo(() => toText(pages()));
 
   function show(next: readonly DraftPage[], index: number): void {
     setEdited(next);
@@ -66,7 +80,7 @@ export function createDeckDraft(description: () => string, left: readonly Slide[
   /** A page that reads its own text aloud goes on doing so: it must not say a word that was corrected. */
   function writeText(id: number, text: Partial<Pick<Slide, 'title' | 'body'>>): void {
     write(id, ({ slide }) =>
-      readsItself(slide) ? { ...text, ...narrated(ownWords({ ...slide, ...text })) } : text,
+      readsItself(slide) ? { ...text, ...narrated(ownWords({ ...slide, ...text }), slide) } : text,
     );
   }
 
@@ -76,8 +90,10 @@ export function createDeckDraft(description: () => string, left: readonly Slide[
     current,
     select,
     deleteArmed,
-    /** Null as long as nothing was changed. */
+    /** Null as long as nothing was touched. */
     editedSlides: () => edited()?.map(({ slide }) => slide) ?? null,
+    /** An empty page is no change yet. */
+    isChanged: () => text() !== openedText(),
 
     add: () => show([...pages(), toPage(EMPTY_SLIDE)], pages().length),
     replaceAll: (slides: readonly Slide[]) => show(slides.map(toPage), 0),
@@ -96,10 +112,11 @@ export function createDeckDraft(description: () => string, left: readonly Slide[
     },
 
     writeText,
-    /** A new narration is one step: what its old steps lit and showed belonged to other words. */
     writeNarration: (id: number, narration: string) =>
       write(id, ({ original }) =>
-        narration === original.narration ? { narration, steps: original.steps } : narrated(narration),
+        narration === original.narration
+          ? { narration, steps: original.steps }
+          : narrated(narration, original),
       ),
     appendToBody(id: number, lines: string): void {
       const body = pages().find((page) => page.id === id)?.slide.body;
@@ -107,10 +124,7 @@ export function createDeckDraft(description: () => string, left: readonly Slide[
     },
 
     /** What to store; nothing when a description that could not be read as a deck would be lost for no new page. */
-    description(): string | undefined {
-      const text = serializeDeck(pages().map((page) => page.slide));
-      return text || opened().length > 0 ? text : undefined;
-    },
+    description: (): string | undefined => (text() || opened().length > 0 ? text() : undefined),
   };
 }
 
