@@ -6,12 +6,14 @@ import { seedFactoryAgents } from './factoryAgents.ts';
 import { tableExists } from './migrations/catalogue.ts';
 import { runMigrations } from './migrations/migrations.ts';
 import { SCHEMA_SQL } from './schema/schema.ts';
+import { keepLog, putForeignLogAside } from './writeAheadLog.ts';
 
 /** Whoever must wait longer for another program does so beside other work. */
 export const BRIEF_WAIT = 'busy_timeout = 50';
 
 let folder: string | null = null;
 let connection: Database.Database | null = null;
+let lookAfterLog = () => {};
 let ftsAvailable = false;
 
 /** Closes an open connection; the next `getDatabase` opens the file of this folder. */
@@ -32,7 +34,9 @@ export function isFtsAvailable(): boolean {
 }
 
 export function getDatabase(): Database.Database {
-  return connection ?? open();
+  const database = connection ?? open();
+  lookAfterLog();
+  return database;
 }
 
 /** All rows that were written since it was opened. */
@@ -48,11 +52,13 @@ export function databaseFile(): string {
 function open(): Database.Database {
   const path = databaseFile();
   log.info('[DB] Opening database at:', path);
+  putForeignLogAside(path);
   const database = new Database(path);
   tellFailedCommits(database);
   // Kept from here on: should a later step fail, the host still works with what the schema has.
   connection = database;
   database.pragma('journal_mode = WAL');
+  lookAfterLog = keepLog(database);
   database.pragma('foreign_keys = OFF');
   // A key that an earlier version left in the clear must not stay behind in the file when it is sealed.
   database.pragma('secure_delete = FAST');
