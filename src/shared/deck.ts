@@ -156,11 +156,13 @@ export function normalizeLight(value: unknown): string[] {
 
 /** A phrase as the slide shows it, without its Markdown marks. */
 export function cleanLightPhrase(text: string): string {
-  return renderMathAsText(text.trim())
-    .replace(MARKDOWN_PICTURE, '$1')
-    .replace(MARKDOWN_LINK, '$1')
-    .replace(/[*_~]{2}|`/g, '')
-    .trim();
+  const shown = renderMathAsText(text.trim()).replace(MARKDOWN_PICTURE, '$1').replace(MARKDOWN_LINK, '$1');
+  return withoutMarks(shown).trim();
+}
+
+/** Without what makes a text bold, struck through or code. Code itself may hold these marks, as in "x**2". */
+export function withoutMarks(text: string): string {
+  return text.replace(/[*_~]{2}|`/g, '');
 }
 
 export function normalizeSimulation(value: unknown): SlideSimulation | null {

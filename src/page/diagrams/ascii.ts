@@ -1,6 +1,6 @@
 /** Code blocks that are drawings: which kind they are, and how drawings made of characters are shown. */
 import { escapeHtmlText } from '../ui/markdown/escape.ts';
-import { type LitTerms, textMatchesLit } from './lit.ts';
+import { type LitTerms, litLines } from './lit.ts';
 
 export type DiagramKind = 'mermaid' | 'ascii';
 
@@ -30,9 +30,10 @@ export function fitFontSize(content: number, box: number, base: number, minimum 
 const CHINESE = /[\u3000-\u303e\u3400-\u9fff\uff01-\uff60]+/g;
 
 export function asciiLinesHtml(lines: readonly string[], lit: LitTerms | null): string {
+  const isLit = litLines(lines, lit);
   return lines
-    .map((line) => {
-      const classes = textMatchesLit(line, lit) ? 'qo-ascii-line is-lit' : 'qo-ascii-line';
+    .map((line, index) => {
+      const classes = isLit[index] ? 'qo-ascii-line is-lit' : 'qo-ascii-line';
       return `<span class="${classes}">${escapeHtmlText(line).replace(CHINESE, '<b>$&</b>') || ' '}</span>`;
     })
     .join('\n');

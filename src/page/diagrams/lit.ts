@@ -1,4 +1,5 @@
 /** Which parts of a slide light up while a step of it is spoken. */
+import { withoutMarks } from '../../shared/deck.ts';
 
 /** The phrases to light now; where nothing is lit there is no record. */
 export interface LitTerms {
@@ -20,7 +21,21 @@ export function textContainsAnyTerm(text: string, phrases: readonly string[]): b
 }
 
 export function textMatchesLit(text: string, lit: LitTerms | null): boolean {
-  return lit !== null && textContainsAnyTerm(text, lit.now);
+  return lit !== null && textContainsAnyTerm(withoutMarks(text), lit.now);
+}
+
+/** Which lines of a program or a drawing are lit. A phrase may reach over several. */
+export function litLines(lines: readonly string[], lit: LitTerms | null): boolean[] {
+  const isLit = lines.map(() => false);
+  const texts = lit ? lines.map(withoutMarks) : [];
+  for (const phrase of lit?.now ?? []) {
+    const parts = phrase.split('\n').map((part) => part.trim());
+    for (let from = 0; from + parts.length <= texts.length; from++) {
+      const stands = parts.every((part, index) => texts[from + index]!.includes(part));
+      if (stands) isLit.fill(true, from, from + parts.length);
+    }
+  }
+  return isLit;
 }
 
 const isWordCharacter = (char: string | undefined) => char !== undefined && /[A-Za-z0-9]/.test(char);

@@ -37,6 +37,21 @@ it('draws ASCII blocks, leaves code alone, and lights single lines', () => {
   expect(lit()).toEqual([]);
 });
 
+it.each([
+  ['mid = x2', ['mid = x**2']],
+  ['a == b:\n  return a', ['if a == b:', '  return a']],
+  ['search', []],
+])('lights the lines of a program on which %j stands', (phrase, lines) => {
+  container.innerHTML =
+    '<pre><code class="language-py">mid = x**2\nif a == b:\n  return a\nreturn &lt;b&gt;\n</code></pre>';
+  const text = container.textContent;
+  highlightSlideHtml(container, [['return']], 0);
+  highlightSlideHtml(container, [[phrase]], 0);
+  const marked = [...container.querySelectorAll('.qo-lit, .is-lit')].map((element) => element.textContent);
+  expect(marked).toEqual(lines);
+  expect(container.textContent).toBe(text);
+});
+
 const mermaid = (code: string) => `<pre><code class="language-mermaid">${code}\n</code></pre>`;
 
 it('shows a note while a diagram is drawn, then the diagram as the latest step lights it', async () => {
@@ -50,6 +65,22 @@ it('shows a note while a diagram is drawn, then the diagram as the latest step l
   await eventually(() => expect(container.querySelector('svg')).not.toBeNull());
   const styles = [...container.querySelectorAll('rect')].map((rect) => rect.getAttribute('style') ?? '');
   expect(styles.map((style) => style.includes('#ffc93c'))).toEqual([false, true]);
+});
+
+it('draws from top to bottom what a narrow page would cut off at the right', async () => {
+  render.mockImplementation(async (_, code: string) => {
+    const [width, height] = code.includes('LR') ? [900, 50] : [90, 500];
+    return { svg: `<svg width="${width}" height="${height}"><text>${code.split(' ')[1]}</text></svg>` };
+  });
+  const drawnAt = async (width: number) => {
+    container.innerHTML = mermaid('flowchart LR ;A--&gt;B');
+    const place = vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(width);
+    highlightSlideHtml(container, null, -1);
+    await eventually(() => expect(container.querySelector('svg')).not.toBeNull());
+    place.mockRestore();
+    return container.querySelector('text')!.textContent;
+  };
+  expect([await drawnAt(360), await drawnAt(800)]).toEqual(['TB', 'LR']);
 });
 
 it('shows the source of a diagram that failed, as text', async () => {

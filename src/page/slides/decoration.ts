@@ -11,11 +11,15 @@ import {
 } from '../diagrams/ascii.ts';
 import { diagramHasError, diagramSvg, diagramSvgSize, renderDiagram } from '../diagrams/cache.ts';
 import { highlightDiagramSvg } from '../diagrams/highlight.ts';
-import { type LitTerms, litTermsAt, textMatchesLit } from '../diagrams/lit.ts';
+import { type LitTerms, litLines, litTermsAt, textMatchesLit } from '../diagrams/lit.ts';
 import { escapeHtmlText } from '../ui/markdown/escape.ts';
 
 const LIT_BLOCKS = 'h1, h2, h3, h4, h5, h6, p, li, tr, blockquote, pre';
 const ASCII_FONT_SIZE = 13;
+/** A formula with its limits above and below takes no more: it is text, and has the letters of one. */
+const FORMULA_LINES = 5;
+/** The smallest share of its own size at which a drawing can be read, as in the style sheet. */
+const SMALLEST_SCALE = 0.6;
 
 interface DiagramBlockState {
   kind: DiagramKind;
@@ -23,6 +27,8 @@ interface DiagramBlockState {
   /** The lines of an ASCII drawing. */
   lines: string[];
   content: 'none' | 'pending' | 'drawn' | 'fallback';
+  /** What is drawn, or waited for: the code, or its form for a narrow page. */
+  shown?: string;
   /** What the latest pass lights, for a drawing that is still to come. */
   lit: LitTerms | null;
 }
@@ -68,8 +74,28 @@ function codeBlockLanguage(code: Element): string {
 function markLitBlocks(container: Element, lit: LitTerms | null): void {
   container.classList.add('qo-lightable');
   for (const block of container.querySelectorAll(LIT_BLOCKS)) {
-    if (!block.closest('.qo-diagram')) block.classList.toggle('qo-lit', textMatchesLit(ownText(block), lit));
+    if (block.closest('.qo-diagram')) continue;
+    if (block.matches('pre')) markLitCode(block.querySelector('code') ?? block, lit);
+    else block.classList.toggle('qo-lit', textMatchesLit(ownText(block), lit));
   }
+}
+
+/** A program is explained line by line. */
+function markLitCode(code: Element, lit: LitTerms | null): void {
+  if (!code.querySelector('.qo-code-line')) {
+    const lines = (code.textContent ?? '').split('\n').map(escapeHtmlText);
+    code.innerHTML = lines.map((line) => `<span class="qo-code-line">${line}</span>`).join('\n');
+  }
+  markLitLines(code.querySelectorAll('.qo-code-line'), lit);
+}
+
+function markLitLines(elements: Iterable<Element>, lit: LitTerms | null): void {
+  const lines = [...elements];
+  const isLit = litLines(
+    lines.map((line) => line.textContent ?? ''),
+    lit,
+  );
+  for (const [index, line] of lines.entries()) line.classList.toggle('is-lit', isLit[index]);
 }
 
 /** Without the blocks inside, which light up for themselves. */
@@ -84,14 +110,13 @@ function ownText(block: Node): string {
 
 function renderAsciiDiagram(container: Element, state: DiagramBlockState, lit: LitTerms | null): void {
   if (state.content === 'drawn') {
-    container.querySelectorAll('.qo-ascii-line').forEach((line, index) => {
-      line.classList.toggle('is-lit', textMatchesLit(state.lines[index]!, lit));
-    });
+    markLitLines(container.querySelectorAll('.qo-ascii-line'), lit);
     return;
   }
   container.innerHTML = `<pre class="qo-ascii">${asciiLinesHtml(state.lines, lit)}</pre>`;
   state.content = 'drawn';
   const drawing = container.querySelector<HTMLElement>('.qo-ascii')!;
+  drawing.classList.toggle('qo-ascii-formula', state.lines.length <= FORMULA_LINES);
   const fontSize = Number.parseFloat(getComputedStyle(drawing).fontSize) || ASCII_FONT_SIZE;
   // With this the style sheet fits its type to any width.
   drawing.style.setProperty('--widest-line', String(drawing.scrollWidth / fontSize));
@@ -108,26 +133,29 @@ function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit:
     return;
   }
 
-  const svg = diagramSvg(state.code);
+  const code = codeFor(container, state.code);
+  const svg = diagramSvg(code);
   if (svg === null) {
-    if (state.content === 'pending') return;
+    if (state.content === 'pending' && state.shown === code) return;
+    state.shown = code;
     container.innerHTML = '<div class="qo-diagram-pending">示意图绘制中…</div>';
     state.content = 'pending';
     const showResult = () => {
       if (container.isConnected) renderMermaidDiagram(container, state, state.lit);
     };
-    renderDiagram(state.code).then(showResult, showResult);
+    renderDiagram(code).then(showResult, showResult);
     return;
   }
 
   if (state.content !== 'drawn') {
-    container.innerHTML = svg;
     container.addEventListener('scroll', () => fadeSides(container), { passive: true });
   }
+  if (state.content !== 'drawn' || state.shown !== code) container.innerHTML = svg;
   state.content = 'drawn';
+  state.shown = code;
   const drawing = container.querySelector('svg');
   if (!drawing) return;
-  const size = diagramSvgSize(state.code);
+  const size = diagramSvgSize(code);
   drawing.style.setProperty('--drawing-width', String(size?.width ?? 0));
   drawing.style.setProperty('--drawing-height', String(size?.height || 1));
   drawing.querySelector('.is-lit')?.classList.remove('is-lit');
@@ -135,6 +163,14 @@ function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit:
   box?.classList.add('is-lit');
   if (box) container.scrollLeft += middleOf(box) - middleOf(container);
   fadeSides(container);
+}
+
+/** What runs from left to right beyond a narrow page goes from top to bottom there, so that its end is seen. */
+function codeFor({ clientWidth }: Element, code: string): string {
+  const widthOf = (drawing: string) => diagramSvgSize(drawing)?.width ?? 0;
+  if (clientWidth === 0 || widthOf(code) * SMALLEST_SCALE <= clientWidth) return code;
+  const downwards = code.replace(/^(\s*(?:flowchart|graph|direction)\s+)(?:LR|RL)\b/gm, '$1TB');
+  return diagramHasError(downwards) || widthOf(downwards) > widthOf(code) ? code : downwards;
 }
 
 function middleOf(element: Element): number {

@@ -150,10 +150,14 @@ describe('what the narration can light', () => {
     expect(ranges('|甲|乙|\n|-|-|\n|一|一二三四五六七八九十|', 140)[1]?.text).toBe('一一二三四五六七八九十');
   });
 
-  it('is a drawing line by line', () => {
+  it('is a drawing or a program line by line, however its lines are broken', () => {
     expect(ranges('```\n┌─┐\n└─┘\n```', 300)).toEqual([
       { from: 0, text: '┌─┐' },
       { from: 1, text: '└─┘' },
+    ]);
+    expect(ranges('```js\nlet ab = cdefgh;\nab++;\n```', 82)).toEqual([
+      { from: 0, text: 'let ab = cdefgh;' },
+      { from: 2, text: 'ab++;' },
     ]);
   });
 });

@@ -48,7 +48,7 @@ function lineBox(line: MarkdownLine, y: number): LineBox {
   return { y, height: line.height, baseline, boxes, text: boxes.map((box) => box.text).join('') };
 }
 
-/** What lights up together: a row of a table, a line of an ASCII diagram, any other block as a whole. */
+/** What lights up together: a row of a table, a line of an ASCII diagram or of code, any other block as a whole. */
 function attachRevealRanges(blocks: MarkdownBlock[]): void {
   for (const block of blocks) {
     if (block.lines.length > 0) block.reveal ??= revealRanges(block);

@@ -6,7 +6,7 @@ import { splitGraphemes } from '../text/graphemes.ts';
 import { measureTextWidth } from '../text/width.ts';
 import { asciiDiagramBlocks } from './asciiDiagram.ts';
 import { fitIntoBox } from './images.ts';
-import type { MarkdownBlock, TextSpan } from './model.ts';
+import type { MarkdownBlock, MarkdownLine, RevealRange, TextSpan } from './model.ts';
 import {
   MD_CODE_INDENT,
   MD_CODE_LINE_HEIGHT,
@@ -57,21 +57,24 @@ function codeBlock(token: Tokens.Code, width: number): MarkdownBlock {
   const usable = Math.max(measureTextWidth('0', MD_FONT_CODE), width - MD_CODE_INDENT - MD_CODE_RIGHT_PAD);
   const colors = MD_COLORS.code;
   const state: CodeState = { inBlockComment: false };
-  const lines = token.text.split('\n').flatMap((source) =>
-    breakCodeLine(source || ' ', MD_FONT_CODE, usable).map((piece) => {
+  const lines: MarkdownLine[] = [];
+  const reveal: RevealRange[] = [];
+  for (const source of token.text.split('\n')) {
+    reveal.push({ from: lines.length, text: source });
+    for (const piece of breakCodeLine(source || ' ', MD_FONT_CODE, usable)) {
       const spans = tokenizeCodeLine(piece.text, token.lang, state).map(
         ({ text, cls }): TextSpan => ({ text, font: MD_FONT_CODE, color: colors[cls], isCode: true }),
       );
-      return {
+      lines.push({
         spans,
         indent: MD_CODE_INDENT,
         height: MD_CODE_LINE_HEIGHT,
         hasCodeBg: true,
         continuation: piece.continuation,
-      };
-    }),
-  );
-  return { lines, marginTop: 8, marginBottom: 8 };
+      });
+    }
+  }
+  return { lines, marginTop: 8, marginBottom: 8, reveal };
 }
 
 interface CodePiece {

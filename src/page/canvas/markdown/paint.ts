@@ -1,6 +1,6 @@
 /** Paints a laid-out text with its highlights and its selection. */
 import { diagramHasError } from '../../diagrams/cache.ts';
-import { type LitTerms, litTermsAt, textMatchesLit } from '../../diagrams/lit.ts';
+import { type LitTerms, litLines, litTermsAt } from '../../diagrams/lit.ts';
 import { roundRectPath, strokeWith } from '../brush.ts';
 import type { Rect } from '../geometry.ts';
 import type {
@@ -117,9 +117,13 @@ function paintRevealHighlights(
   y: number,
   width: number,
 ): void {
+  const isLit = litLines(
+    reveal.map((range) => range.text),
+    lit,
+  );
   context.fillStyle = MD_COLORS.reveal;
   for (const [index, range] of reveal.entries()) {
-    if (!textMatchesLit(range.text, lit)) continue;
+    if (!isLit[index]) continue;
     const covered = lines.slice(range.from, reveal[index + 1]?.from);
     const top = covered[0]!.y;
     const boxWidth = Math.min(rightOf(covered) + 12, width + 8);
