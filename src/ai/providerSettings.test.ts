@@ -3,10 +3,10 @@ import { dirname } from 'node:path';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { setUserDataFolder } from '../base/paths.ts';
 import { openSecret, sealSecret } from '../base/secrets.ts';
-import { deleteProvider, getProvider, insertProvider } from '../db/providers.ts';
+import { deleteProvider, findDefaultProvider, getProvider, insertProvider } from '../db/providers.ts';
 import { reopenDatabase, useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
-import { formKey, listProvidersForPages, saveProvider } from './providerSettings.ts';
+import { formKey, listProvidersForPages, removeProvider, saveProvider } from './providerSettings.ts';
 
 const databaseFile = useTemporaryDatabase();
 beforeEach(() => setUserDataFolder(dirname(databaseFile())));
@@ -25,6 +25,18 @@ it('keeps the key that another device has entered since the form was opened', ()
   saveProvider(input({ id, api_key: 'sk-2' }));
   saveProvider(input({ id, api_key: older }));
   expect(storedKey(id)).toBe('sk-2');
+});
+
+it('lets the newest of the other providers take over from a default one that is deleted', () => {
+  const [first, second, third] = [true, false, false].map((is_default) =>
+    saveProvider(input({ is_default })),
+  );
+  removeProvider(second!.id);
+  expect(findDefaultProvider()!.id).toBe(first!.id);
+  removeProvider(first!.id);
+  expect(findDefaultProvider()!.id).toBe(third!.id);
+  removeProvider(third!.id);
+  expect(listProvidersForPages()).toEqual([]);
 });
 
 it('seals a key from before sealing when it is first listed', () => {

@@ -1,14 +1,19 @@
 /** The providers as the settings page lists and saves them. Their keys are sealed; a page never sees a plain one. */
 import { isSealed, sealPlainSecret } from '../base/secrets.ts';
 import { getAiServiceMode } from '../builtin/aiServiceMode.ts';
+import { latestOtherProviderId } from '../builtin/customSetup.ts';
 import { builtinProviderId, maskBuiltinProviderKey, resolveProviderApiKey } from '../builtin/providerRow.ts';
 import {
+  deleteProvider,
+  findDefaultProvider,
   getProvider,
   insertProvider,
   listProviders,
+  setDefaultProvider,
   setProviderKey,
   updateProvider,
 } from '../db/providers.ts';
+import { storeTogether } from '../db/storeTogether.ts';
 import type { AiProvider, ProviderInput } from '../shared/records/provider.ts';
 import { isSameService } from '../shared/sameService.ts';
 import { serviceAddress } from './driver.ts';
@@ -32,6 +37,14 @@ function sealedProviders(): AiProvider[] {
 export function saveProvider(input: ProviderInput): AiProvider {
   const sealed = { ...input, api_key: sealPlainSecret(formKey(input)) };
   return input.id ? updateProvider(input.id, sealed) : insertProvider(sealed);
+}
+
+/** When the default one goes, the newest of the others takes over. */
+export function removeProvider(id: number): void {
+  storeTogether(() => {
+    deleteProvider(id);
+    if (!findDefaultProvider()) setDefaultProvider(latestOtherProviderId());
+  });
 }
 
 /**

@@ -1,6 +1,5 @@
-import { listProvidersForPages, saveProvider } from '../../ai/providerSettings.ts';
+import { listProvidersForPages, removeProvider, saveProvider } from '../../ai/providerSettings.ts';
 import { holdsSealed } from '../../base/secrets.ts';
-import { deleteProvider } from '../../db/providers.ts';
 import { readSetting, readSettingText, writeSetting } from '../../db/settings.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 
@@ -22,7 +21,7 @@ export const settingsHandlers: ChannelGroup<'settings'> = {
   'settings:setSetting': (key, value) => writeSetting(openKey(key), value),
   'settings:getProviders': listProvidersForPages,
   'settings:saveProvider': saveProvider,
-  'settings:deleteProvider': deleteProvider,
+  'settings:deleteProvider': removeProvider,
 };
 
 function openKey(key: unknown): string {
