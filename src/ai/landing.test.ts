@@ -61,7 +61,7 @@ test('a whole map rests on the passages that its topic was looked up in', async 
     doc_filename: name,
     chunk_content: `${name}的原文`,
   });
-  const key = `rag_sources_${node.mindmap_id}`;
+  const key = `rag_sources_${node.mindmap_id}` as const;
   const generate = async (prompt: string) => {
     await run({ task_type: 'generate', node_id: null, prompt }, TREE);
     const map = listMindmaps()[0]!;
@@ -83,7 +83,7 @@ test('a whole map rests on the passages that its topic was looked up in', async 
     title: 'AI Generated Mindmap',
     source_chunk: '一.pdf的原文',
   });
-  writeSetting(key, 'damaged');
+  writeSetting(key, 'damaged' as never);
   expect((await generate('波')).root).toMatchObject({ title: '波', source_doc: '', source_chunk: '' });
 });
 

@@ -18,13 +18,6 @@ export interface Landing {
   mindmap?: Mindmap;
 }
 
-/** What the editor page keeps of the passages on which the last generated map was grounded. */
-interface RagSource {
-  doc_filepath: string;
-  doc_filename: string;
-  chunk_content: string;
-}
-
 /** `read` is the task's node as the model has seen it. */
 export function landResult(
   { task_type, input_params, mindmap_id, node_id }: Task,
@@ -79,7 +72,7 @@ function makeMap({ prompt, mindmap_id }: Partial<TaskRequest>, items: TreeItem[]
 
 function readSources(mindmapId: number): { source_doc?: string; source_chunk?: string } {
   try {
-    const sources = (readSetting(`rag_sources_${mindmapId}`) ?? []) as RagSource[];
+    const sources = readSetting(`rag_sources_${mindmapId}`) ?? [];
     const blocks = sources.map(
       ({ doc_filename, chunk_content }, index) =>
         `### 来源 ${index + 1}（${doc_filename}）\n\n${chunk_content}`,

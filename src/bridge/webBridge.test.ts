@@ -178,15 +178,15 @@ describe('the connection', () => {
     await open();
     let upload = (_answer: Response) => {};
     fetched.mockReturnValue(new Promise((resolve) => (upload = resolve)));
-    desktopAPI.settings.setSetting('map', 'a'.repeat(1_000_000));
-    desktopAPI.settings.getSetting('map');
+    desktopAPI.settings.setSetting('theme', 'a'.repeat(1_000_000));
+    desktopAPI.settings.getSetting('theme');
     await settle();
     expect([fetched.mock.calls[0]![0], calls()]).toEqual(['/api/files', []]);
     upload(new Response('{"filepath":"/data/call.json"}'));
     await settle();
     expect(calls()).toMatchObject([
       { channel: 'web:uploadedCall', args: ['/data/call.json'] },
-      { channel: 'settings:getSetting', args: ['map'] },
+      { channel: 'settings:getSetting', args: ['theme'] },
     ]);
   });
 

@@ -6,12 +6,12 @@ useTemporaryDatabase();
 
 test('a setting comes back as it was written, and null stands for a missing one', () => {
   for (const value of [false, 0, '', null, { ids: [1], activeId: null }]) {
-    writeSetting('key', value);
-    expect(readSetting('key')).toEqual(value);
-    expect(peekSetting('key')).toEqual(value);
+    writeSetting('agent_prefs', value as never);
+    expect(readSetting('agent_prefs')).toEqual(value);
+    expect(peekSetting('agent_prefs')).toEqual(value);
   }
-  expect(() => writeSetting('key', undefined)).toThrow('key');
-  expect(readSetting('key')).toEqual({ ids: [1], activeId: null });
-  deleteSetting('key');
-  expect([readSetting('key'), peekSetting('key')]).toEqual([null, null]);
+  expect(() => writeSetting('agent_prefs', undefined as never)).toThrow('agent_prefs');
+  expect(readSetting('agent_prefs')).toEqual({ ids: [1], activeId: null });
+  deleteSetting('agent_prefs');
+  expect([readSetting('agent_prefs'), peekSetting('agent_prefs')]).toEqual([null, null]);
 });

@@ -32,7 +32,7 @@ test('another speaker changes neither voices nor keys', () => {
     builtin: { voice: 'b' },
     v1: '{}',
   };
-  writeSetting('tts_config', config);
+  writeSetting('tts_config', config as never);
   setTtsProviderAndEnabled('builtin', true);
   expect(readSetting('tts_config')).toEqual({ ...config, provider: 'builtin', enabled: true });
   setTtsProviderAndEnabled(null);
@@ -98,7 +98,7 @@ test('a patch changes what it names: blank keys are cleared, other blank texts s
 });
 
 test('no key lies in the clear, neither a new one nor one of an earlier version', () => {
-  writeSetting('tts_config', { model: 'm', voice: 'v', api_key: 'old-key', enabled: true });
+  writeSetting('tts_config', { model: 'm', voice: 'v', api_key: 'old-key', enabled: true } as never);
   expect(openSecret(readTtsConfig().dashscope.api_key)).toBe('old-key');
   changeTtsConfig({ volcano: { token: 'new-token' } });
   expect(openSecret(readTtsConfig().volcano.token)).toBe('new-token');

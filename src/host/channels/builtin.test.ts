@@ -6,6 +6,7 @@ import { passTime, requestsTo, useGateway } from '../../builtin/gateway.fixture.
 import { getProvider } from '../../db/providers.ts';
 import { writeSetting } from '../../db/settings.ts';
 import type { Channel, ChannelMap } from '../../shared/api/desktopApi.ts';
+import type { SettingName } from '../../shared/records/settings.ts';
 import { CHANNEL_HANDLERS } from './table.ts';
 
 const gateway = useGateway();
@@ -25,7 +26,7 @@ test.each([
   'with_a_secret',
 ])('no page can read or replace the setting %s', async (key) => {
   await startBuiltinService();
-  writeSetting('with_a_secret', { key: sealSecret('sk-1') });
+  writeSetting('with_a_secret' as SettingName, { key: sealSecret('sk-1') });
   await expect(call('settings:getSetting', key)).rejects.toThrow(key);
   await expect(call('settings:setSetting', key, 'x')).rejects.toThrow(key);
 });

@@ -1,20 +1,16 @@
 import './courseTable.css';
 import { For, Show } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
+import { LEARNING_LANGUAGES, type LearningLanguage } from '../../shared/records/settings.ts';
 import { AgentPicker } from '../panel/AgentPicker.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
+import { readSetting, saveSetting } from '../ui/pageSettings.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { AfterClass } from './AfterClass.tsx';
 import { createCourseList } from './courseList.ts';
 import { LessonTable } from './LessonTable.tsx';
 import type { LearningController } from './learningSession.ts';
-
-const LANGUAGES = [
-  ['zh', '中文'],
-  ['en', 'English'],
-  ['auto', '自动'],
-] as const;
 
 interface CourseTableProps {
   ws: Workspace;
@@ -78,16 +74,15 @@ export function CourseTable(props: CourseTableProps) {
 
 function LanguageSelect(props: { disabled: boolean; inView: boolean }) {
   // Read again each time: another device may have changed it.
-  const language = createHostData(
-    'learning language',
-    () => desktopAPI.settings.getSetting('learning_language'),
-    { of: () => props.inView, keepsLast: true },
-  );
-  const save = (value: string) => {
+  const language = createHostData('learning language', () => readSetting('learning_language'), {
+    of: () => props.inView,
+    keepsLast: true,
+  });
+  const save = (value: LearningLanguage) => {
     language.change(() => value);
-    desktopAPI.settings
-      .setSetting('learning_language', value)
-      .catch((error) => console.error('Failed to save learning language:', error));
+    saveSetting('learning_language', value).catch((error) =>
+      console.error('Failed to save learning language:', error),
+    );
   };
   return (
     <label class="form-group">
@@ -95,9 +90,9 @@ function LanguageSelect(props: { disabled: boolean; inView: boolean }) {
       <select
         class="form-input"
         disabled={props.disabled}
-        onChange={({ currentTarget }) => save(currentTarget.value)}
+        onChange={({ currentTarget }) => save(currentTarget.value as LearningLanguage)}
       >
-        <For each={LANGUAGES}>
+        <For each={Object.entries(LEARNING_LANGUAGES)}>
           {([value, label]) => (
             <option value={value} selected={value === (language() ?? 'zh')}>
               {label}

@@ -14,12 +14,12 @@ const isBeingPrepared = ({ plan_status }: Pick<LessonSummary, 'plan_status'>) =>
   plan_status === 'drafting' || plan_status === 'reviewing';
 
 /** The setting that holds which knowledge base is taught on a map. */
-export const taughtBaseKey = (mindmapId: number) => `selected_kb_${mindmapId}`;
+export const taughtBaseKey = (mindmapId: number) => `selected_kb_${mindmapId}` as const;
 
 /** It is brought up to date each time it comes into view, and keeps what it shows meanwhile. */
 export function createCourseList(mindmapId: number, isInView: () => boolean) {
   const onSchedule = [desktopAPI.onScheduleChanged];
-  const chosen = persisted<number | null>(taughtBaseKey(mindmapId), null, isNumber);
+  const chosen = persisted(taughtBaseKey(mindmapId), null, isNumber);
   const bases = createHostData(
     'knowledge bases',
     async () => {

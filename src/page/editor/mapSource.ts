@@ -1,6 +1,7 @@
 /** The knowledge base that the AI's work on a map rests on. The map remembers it. */
 import { type Accessor, createSignal } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
+import { readSetting, saveSetting } from '../ui/pageSettings.ts';
 
 const PASSAGES = 8;
 
@@ -12,16 +13,16 @@ export interface MapSource {
 }
 
 export async function readMapSource(mindmapId: number): Promise<MapSource> {
-  const setting = `prompt_kb_${mindmapId}`;
+  const setting = `prompt_kb_${mindmapId}` as const;
   const [all, stored] = await Promise.all([
     desktopAPI.kb.list().catch(() => []),
-    desktopAPI.settings.getSetting(setting).catch(() => null),
+    readSetting(setting).catch(() => null),
   ]);
   const bases = all.filter((base) => base.chunk_count > 0);
   const [chosen, setChosen] = createSignal(bases.find(({ id }) => id === stored)?.id ?? null);
   const choose = (kbId: number | null) => {
     setChosen(kbId);
-    desktopAPI.settings.setSetting(setting, kbId).catch(() => {});
+    saveSetting(setting, kbId).catch(() => {});
   };
   return { bases, chosen, choose };
 }

@@ -10,6 +10,7 @@ import { keepWhileComposing } from '../ui/composing.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { Modal } from '../ui/Modal.tsx';
+import { saveSetting } from '../ui/pageSettings.ts';
 import { Tabs } from '../ui/Tabs.tsx';
 import { TextField } from '../ui/TextField.tsx';
 import { createTitledMap } from '../workspace/newMap.ts';
@@ -48,7 +49,7 @@ export function StartClassDialog(props: StartClassDialogProps) {
     if (!canStart()) return;
     void starting.run('start learning', async () => {
       const map = tab() === 'select' ? chosen()! : await newMap(title().trim());
-      await desktopAPI.settings.setSetting(taughtBaseKey(map.id), props.base.id);
+      await saveSetting(taughtBaseKey(map.id), props.base.id);
       // The tutor takes up to a minute to prepare: the panel beside the map tells how far he is.
       void beginClass(useLearningSession(openWorkspace(map).scope), props.base.id, map.id);
       props.onStarted(map);

@@ -16,7 +16,7 @@ it.each([
   [30, 13],
   ['14', 13],
 ])('takes a stored font size of %j as %d', async (value, size) => {
-  const key = `font of ${value}`;
+  const key = `font_${value}_size` as const;
   stored.set(key, value);
   const setting = useFontSizeSetting(key);
   await new Promise((resolve) => setTimeout(resolve));
@@ -24,10 +24,10 @@ it.each([
 });
 
 it('steps the font size within its bounds, in every panel that shows it', () => {
-  const [here, there] = [useFontSizeSetting('font'), useFontSizeSetting('font')];
+  const [here, there] = [useFontSizeSetting('font_chat_size'), useFontSizeSetting('font_chat_size')];
   here.step(20);
-  expect([there.size(), stored.get('font')]).toEqual([22, 22]);
-  stored.delete('font');
+  expect([there.size(), stored.get('font_chat_size')]).toEqual([22, 22]);
+  stored.delete('font_chat_size');
   there.step(1);
-  expect(stored.has('font')).toBe(false);
+  expect(stored.has('font_chat_size')).toBe(false);
 });

@@ -7,7 +7,7 @@ const MAX_FONT_SIZE = 22;
 const DEFAULT_FONT_SIZE = 13;
 
 /** How large the text of a talk is. The user's choice is kept under the key and holds in every open map. */
-export function useFontSizeSetting(settingKey: string) {
+export function useFontSizeSetting(settingKey: `font_${string}_size`) {
   const { value: size, save } = sharedSetting(settingKey, DEFAULT_FONT_SIZE, isFontSize);
   return {
     size,

@@ -21,7 +21,7 @@ interface SidePanelProps {
   activity: 'lesson' | 'talk' | 'recall' | 'flashcards';
   edge?: 'left' | 'right';
   /** Where the size is kept: "panel_learning_chat". */
-  settingKey: string;
+  settingKey: `panel_${string}`;
   minW: number;
   minH: number;
   /** Until the user has dragged it. */

@@ -1,17 +1,13 @@
 /** The size of a side panel, which its user drags and every open map remembers. */
 import { createSignal } from 'solid-js';
+import type { PanelSize } from '../../shared/records/settings.ts';
 import { sharedSetting } from '../ui/pageSettings.ts';
 
 /** Kept free beside a panel at its largest. */
 const MARGIN = 32;
 
-interface PanelSize {
-  w?: number;
-  h?: number;
-}
-
 interface ResizablePanelOptions {
-  settingKey: string;
+  settingKey: `panel_${string}`;
   minW: number;
   minH: number;
   /** 1 for a panel that grows to the right, -1 for one that grows to the left. */
@@ -20,7 +16,7 @@ interface ResizablePanelOptions {
 }
 
 export function useResizablePanel({ settingKey, minW, minH, widthSign, element }: ResizablePanelOptions) {
-  const stored = sharedSetting<PanelSize>(settingKey, {}, isPanelSize);
+  const stored = sharedSetting(settingKey, {}, isPanelSize);
   const [dragged, setDragged] = createSignal<PanelSize>();
 
   /** What the user chose, as far as the window has room for it. */

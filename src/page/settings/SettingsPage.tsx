@@ -8,6 +8,7 @@ import { createActions } from '../ui/actions.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { openPage } from '../ui/openPage.ts';
+import { readSetting } from '../ui/pageSettings.ts';
 import { activeWorkspace } from '../workspace/registry.ts';
 import { AiServiceSection, type AiServiceState } from './AiServiceSection.tsx';
 import { AgentsEditor } from './agents/AgentsEditor.tsx';
@@ -96,10 +97,7 @@ export function SettingsPage() {
 
 /** The stored mode, since the service's own status may wait for the network. */
 async function loadPage(): Promise<{ service: AiServiceState; updateSupported: boolean }> {
-  const [mode, update] = await Promise.all([
-    desktopAPI.settings.getSetting('ai_service_mode'),
-    desktopAPI.update.status(),
-  ]);
+  const [mode, update] = await Promise.all([readSetting('ai_service_mode'), desktopAPI.update.status()]);
   return { service: { mode: mode === 'custom' ? 'custom' : 'builtin' }, updateSupported: update.supported };
 }
 

@@ -5,7 +5,7 @@ import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
 import { createRecallStats, createReviewStats } from '../review/reviewStats.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import type { PageName } from '../ui/openPage.ts';
-import { toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
+import { readSetting, toggleTaskCenter, uiStore } from '../ui/pageSettings.ts';
 import { watchMidnight } from '../ui/today.ts';
 import { activeWorkspace, restoreOpenWorkspaces, workspaces } from '../workspace/registry.ts';
 import { isTaskRunning } from '../workspace/runningTasks.ts';
@@ -108,10 +108,12 @@ export function App() {
  * asking for the state of the built-in service would keep the page empty until its gateway has answered.
  */
 async function needsWizard(): Promise<boolean> {
-  const { getSetting, getProviders } = desktopAPI.settings;
   try {
-    const [done, mode] = await Promise.all([getSetting('firstTimeComplete'), getSetting('ai_service_mode')]);
-    return !done && mode === 'custom' && (await getProviders()).length === 0;
+    const [done, mode] = await Promise.all([
+      readSetting('firstTimeComplete'),
+      readSetting('ai_service_mode'),
+    ]);
+    return !done && mode === 'custom' && (await desktopAPI.settings.getProviders()).length === 0;
   } catch (error) {
     console.error('Failed to check first-time status:', error);
     return false;

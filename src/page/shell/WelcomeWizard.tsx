@@ -6,6 +6,7 @@ import { BaseUrlField } from '../settings/providers/BaseUrlField.tsx';
 import { createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { holdFocus } from '../ui/holdFocus.ts';
+import { saveSetting } from '../ui/pageSettings.ts';
 import { TextField } from '../ui/TextField.tsx';
 import { Logo } from './Logo.tsx';
 
@@ -56,7 +57,7 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
           is_default: true,
         });
         providerId = saved.id;
-        await desktopAPI.settings.setSetting('firstTimeComplete', true);
+        await saveSetting('firstTimeComplete', true);
       },
       (reason) => `保存失败: ${reason}`,
     );

@@ -25,20 +25,20 @@ it('starts with the stored theme and saves each change', async () => {
 });
 
 it('reads a preference once and takes only values that it accepts', async () => {
-  writeSetting('rate', 2);
-  writeSetting('text', '2');
+  writeSetting('playback_rate', 2);
+  writeSetting('font_chat_size', '2' as never);
   host.calls.length = 0;
-  const rate = persisted('rate', 1, isNumber);
+  const rate = persisted('playback_rate', 1, isNumber);
   expect(await Promise.all([rate.load(), rate.load()])).toEqual([2, 2]);
   expect(host.calls).toEqual(['settings:getSetting']);
-  expect(await persisted('text', 1, isNumber).load()).toBe(1);
+  expect(await persisted('font_chat_size', 1, isNumber).load()).toBe(1);
 });
 
 it('prefers what the user chose while the stored value was on its way', async () => {
-  writeSetting('rate', 2);
-  const rate = persisted('rate', 1, isNumber);
+  writeSetting('playback_rate', 2);
+  const rate = persisted('playback_rate', 1, isNumber);
   const reading = rate.load();
   rate.save(1.5);
   expect(await reading).toBe(1.5);
-  await eventually(() => expect(readSetting('rate')).toBe(1.5));
+  await eventually(() => expect(readSetting('playback_rate')).toBe(1.5));
 });

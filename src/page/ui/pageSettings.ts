@@ -1,18 +1,31 @@
 /** Preferences of the whole page, kept in the host's settings. */
 import { createSignal } from 'solid-js';
+import type { SettingName, Settings } from '../../shared/records/settings.ts';
+
+/** Null for one that was never set. */
+export async function readSetting<Name extends SettingName>(name: Name): Promise<Settings[Name] | null> {
+  return (await desktopAPI.settings.getSetting(name)) as Settings[Name] | null;
+}
+
+export const saveSetting = <Name extends SettingName>(name: Name, value: Settings[Name]): Promise<void> =>
+  desktopAPI.settings.setSetting(name, value);
 
 /**
  * A value that is read from the settings once and saved without waiting. What the user has chosen meanwhile wins over
  * the stored value; one that is not accepted leaves the start value.
  */
-export function persisted<T>(key: string, initial: T, accept: (value: unknown) => value is T) {
-  const [value, setValue] = createSignal<T>(initial);
+export function persisted<Name extends SettingName>(
+  name: Name,
+  initial: Settings[Name],
+  accept: (value: unknown) => value is Settings[Name],
+) {
+  const [value, setValue] = createSignal<Settings[Name]>(initial);
   let chosen = false;
-  let reading: Promise<T> | undefined;
+  let reading: Promise<Settings[Name]> | undefined;
 
-  async function read(): Promise<T> {
+  async function read(): Promise<Settings[Name]> {
     try {
-      const stored = await desktopAPI.settings.getSetting(key);
+      const stored: unknown = await readSetting(name);
       if (!chosen && accept(stored)) setValue(() => stored);
     } catch {
       // The value that is shown stays.
@@ -26,10 +39,10 @@ export function persisted<T>(key: string, initial: T, accept: (value: unknown) =
       reading ??= read();
       return reading;
     },
-    save(next: T): void {
+    save(next: Settings[Name]): void {
       chosen = true;
       setValue(() => next);
-      desktopAPI.settings.setSetting(key, next).catch(() => {});
+      saveSetting(name, next).catch(() => {});
     },
   };
 }
@@ -37,13 +50,14 @@ export function persisted<T>(key: string, initial: T, accept: (value: unknown) =
 const shared = new Map<string, unknown>();
 
 /** The same for a value that several components show at once, as the panels of all open maps do. */
-export function sharedSetting<T>(
-  key: string,
-  initial: T,
-  accept: (value: unknown) => value is T,
-): ReturnType<typeof persisted<T>> {
-  const setting = (shared.get(key) as ReturnType<typeof persisted<T>>) ?? persisted(key, initial, accept);
-  shared.set(key, setting);
+export function sharedSetting<Name extends SettingName>(
+  name: Name,
+  initial: Settings[Name],
+  accept: (value: unknown) => value is Settings[Name],
+): ReturnType<typeof persisted<Name>> {
+  const known = shared.get(name) as ReturnType<typeof persisted<Name>> | undefined;
+  const setting = known ?? persisted(name, initial, accept);
+  shared.set(name, setting);
   void setting.load();
   return setting;
 }

@@ -2,14 +2,9 @@
 import { batch, createSignal } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
+import type { OpenMaps } from '../../shared/records/settings.ts';
+import { readSetting, saveSetting } from '../ui/pageSettings.ts';
 import { createWorkspace, type Workspace } from './workspace.ts';
-
-const OPEN_WORKSPACES_KEY = 'open_workspaces';
-
-interface WorkspaceState {
-  ids: number[];
-  activeId: number | null;
-}
 
 const [workspaces, setWorkspaces] = createSignal<readonly Workspace[]>([]);
 const [activeWorkspaceId, setActiveWorkspaceId] = createSignal<number | null>(null);
@@ -112,18 +107,18 @@ function syncForeground(): void {
 }
 
 function persistOpenWorkspaces(): void {
-  const state: WorkspaceState = {
+  const state: OpenMaps = {
     ids: workspaces().map((workspace) => workspace.mindmapId),
     activeId: activeWorkspaceId(),
   };
-  saveInTurn(() => desktopAPI.settings.setSetting(OPEN_WORKSPACES_KEY, state)).catch((error) =>
+  saveInTurn(() => saveSetting('open_workspaces', state)).catch((error) =>
     console.error('Failed to save open workspaces:', error),
   );
 }
 
-async function readOpenWorkspaces(): Promise<WorkspaceState | null> {
+async function readOpenWorkspaces(): Promise<OpenMaps | null> {
   try {
-    return (await desktopAPI.settings.getSetting(OPEN_WORKSPACES_KEY)) as WorkspaceState | null;
+    return await readSetting('open_workspaces');
   } catch (error) {
     console.error('Failed to read open workspaces:', error);
     return null;

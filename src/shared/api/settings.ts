@@ -1,8 +1,9 @@
 import type { AiProvider, ProviderInput } from '../records/provider.ts';
+import type { SettingName } from '../records/settings.ts';
 
 export interface SettingsChannels {
-  'settings:getSetting': (key: string) => unknown;
-  'settings:setSetting': (key: string, value: unknown) => void;
+  'settings:getSetting': (key: SettingName) => unknown;
+  'settings:setSetting': (key: SettingName, value: unknown) => void;
   'settings:getProviders': () => AiProvider[];
   'settings:saveProvider': (input: ProviderInput) => AiProvider;
   'settings:deleteProvider': (id: number) => void;

@@ -17,7 +17,7 @@ import type { NodeMap } from '../../../shared/tree.ts';
 import type { CanvasViewStore, MindmapStore } from '../../canvas/stores.ts';
 import type { AudioPlayer } from '../../voice/audioPlayer.ts';
 import { createLecture } from './lecture.ts';
-import { playbackSceneKey, readScene, resolveScenePosition } from './savedPosition.ts';
+import { playbackSceneKey, readScene, resolveScenePosition, type SceneKey } from './savedPosition.ts';
 
 /** So long a teaching turn waits for the next one, and for its new nodes. */
 const PLAYBACK_REQUEST_DEBOUNCE_MS = 900;
@@ -62,7 +62,7 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
   }
 
   /** The setting that keeps the place in this map's lecture. */
-  function sceneKey(): string | null {
+  function sceneKey(): SceneKey | null {
     const { mindmap } = mm.mindmapState;
     return mindmap && playbackSceneKey(mindmap.id);
   }
@@ -71,7 +71,7 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
   async function start(
     played: readonly string[],
     build: (nodes: NodeMap) => PlaybackScript,
-    savedUnder: string | null = null,
+    savedUnder: SceneKey | null = null,
   ): Promise<boolean> {
     lecture.unlockVoice();
     dropPending();

@@ -14,7 +14,7 @@ import type { AudioPlayer } from '../../voice/audioPlayer.ts';
 import { isDictating } from '../../voice/dictating.ts';
 import { createClock, type Run } from './clock.ts';
 import { autoPlayWanted } from './preferences.ts';
-import { saveScene, sceneSignature } from './savedPosition.ts';
+import { type SceneKey, saveScene, sceneSignature } from './savedPosition.ts';
 import { createSpeaker } from './speaker.ts';
 import { createStage } from './stage.ts';
 
@@ -25,7 +25,7 @@ const STEP_GAP_MS = 700;
 
 interface StartOptions {
   /** The setting that keeps the position, for a lecture that can be found again. */
-  savedUnder?: string | null;
+  savedUnder?: SceneKey | null;
   /** Where it was left; else it begins with a look at the whole map. */
   from?: SegmentPosition | null;
   paused?: boolean;
@@ -55,7 +55,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
   const [autoPlay, setAutoPlay] = createSignal(autoPlayWanted.value());
   /** The sentence is over, and the next one is the user's to begin. */
   const [waiting, setWaiting] = createSignal(false);
-  let saved: { key: string; signature: string } | null = null;
+  let saved: { key: SceneKey; signature: string } | null = null;
   let inBackground = false;
   /** Held only because another map or page is in front. */
   let parked = false;
