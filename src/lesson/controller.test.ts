@@ -11,6 +11,7 @@ import { parseDeck, serializeDeck } from '../shared/deck.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { completeSession, sendMessage, startSession, switchLesson } from './controller.ts';
+import { isStepDone } from './progress.ts';
 import { createSession } from './sessions.ts';
 
 let lesson: Class;
@@ -207,6 +208,28 @@ test('each lesson has its own class, which is gone on with while it is open', as
   deleteLessonRow(next.id);
   expect((await send('继续')).reply!.content).toMatch(/^这门课还没有课。/);
   expect(lesson.session().status).toBe('completed');
+});
+
+test('a class whose lesson is deleted begins the next one with its plan, from the first step', async () => {
+  const done = explain({ step_completed: true });
+  lesson.answer('tutor', { action: 'preview_segment', reply: '第一步。' }, done);
+  for (const answer of ['开始', '继续', '继续']) await send(answer);
+  const { course_id, messages, current_step_index } = lesson.session();
+  expect(current_step_index).toBe(2);
+  const next = addLesson(course_id, []);
+  saveLessonPlan(next.id, lesson.lesson.lesson_plan!);
+  deleteLessonRow(lesson.lesson.id);
+
+  await send('继续');
+  expect(told('【会话状态】')).toContain('第 1/3 步');
+  expect(JSON.stringify(lesson.asked('tutor').at(-1))).not.toContain('第一步。');
+  const now = lesson.session();
+  expect(now.messages.map(({ content }) => content)).toEqual([
+    ...messages.map(({ content }) => content),
+    '继续',
+    '讲一段。',
+  ]);
+  expect([now.current_lesson_id, isStepDone(now.messages, 1)]).toEqual([next.id, false]);
 });
 
 describe('what the tutor reads', () => {

@@ -5,7 +5,7 @@ import { joinWork } from '../base/joinWork.ts';
 import { isPrepared, prepare } from '../course/preparer.ts';
 import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
-import { closeSession, findOpenSession, reopenSession } from '../db/sessions.ts';
+import { closeSession, findOpenSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { markLessonDone, noteAttendance } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
@@ -20,7 +20,7 @@ import { makeSessionCards } from './classCards.ts';
 import { turnOccasion } from './context.ts';
 import { proposeNodes } from './nodeProposer.ts';
 import { addQuiz } from './quiz.ts';
-import { bindLesson, createSession, requireOpenSession, requireSession } from './sessions.ts';
+import { bindLesson, createSession, reopenClass, requireOpenSession, requireSession } from './sessions.ts';
 import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
 
 interface TurnOptions {
@@ -61,9 +61,13 @@ export async function sendMessage(
   words: LearnerWords,
   { stepIndex, isAttended = true }: TurnOptions = {},
 ): Promise<TurnResult> {
-  const session = requireOpenSession(sessionId);
-  const lesson = bindLesson(session);
+  let session = requireOpenSession(sessionId);
+  let lesson = bindLesson(session);
   if (!lesson) return endWithoutLesson(session);
+  if (lesson.id !== session.current_lesson_id) {
+    lesson = await prepareOrDoWithout(lesson);
+    session = requireOpenSession(sessionId);
+  }
   const answered = await askTutor(session, lesson, words, stepIndex);
   const decision = await decide(answered);
   const endsClass = answered.turn.action === 'complete_session';
@@ -142,10 +146,7 @@ async function openLesson(sessionId: number, lesson: Lesson, answer: string): Pr
 }
 
 function resumeSession(session: LearningSession, lesson: Lesson): TurnResult {
-  if (session.status !== 'active') {
-    reopenSession(session.id);
-    noteAttendance(session);
-  }
+  if (session.status !== 'active') reopenClass(session);
   if (!isPrepared(lesson)) void prepareOrDoWithout(lesson).then(() => prefetchAfter(lesson));
   return silentResult(requireSession(session.id), lesson);
 }
@@ -167,16 +168,19 @@ function endWithoutLesson(session: LearningSession): TurnResult {
 }
 
 /** A lesson can also be taught without a plan. */
-async function prepareOrDoWithout({ id, title }: Lesson): Promise<void> {
+async function prepareOrDoWithout(lesson: Lesson): Promise<Lesson> {
+  const { id, title } = lesson;
   try {
-    const lesson = await prepare(id);
-    if (lesson && !isPrepared(lesson)) {
+    const prepared = (await prepare(id)) ?? lesson;
+    if (!isPrepared(prepared)) {
       log.warn(
-        `[LearningController] lesson ${id}「${title}」备课没成功（${lesson.plan_error}），本回合退回临场讲解`,
+        `[LearningController] lesson ${id}「${title}」备课没成功（${prepared.plan_error}），本回合退回临场讲解`,
       );
     }
+    return prepared;
   } catch (error) {
     log.error(`[LearningController] lesson ${id} 备课异常，本回合退回临场讲解:`, error);
+    return lesson;
   }
 }
 

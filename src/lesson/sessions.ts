@@ -1,9 +1,12 @@
 /** Classes and the lessons that they teach. */
+import { courseProgress } from '../course/progress.ts';
 import { getCourse } from '../db/course/courses.ts';
 import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
-import { getSession, insertSession, updateSession } from '../db/sessions.ts';
-import type { LearningSession, Lesson } from '../shared/records/learning.ts';
+import { changeMessages, getSession, insertSession, reopenSession, updateSession } from '../db/sessions.ts';
+import { storeTogether } from '../db/storeTogether.ts';
+import { noteAttendance } from '../practice/goals/attendance.ts';
+import { type LearningSession, type Lesson, LOST_LESSON } from '../shared/records/learning.ts';
 
 /** Without a lesson the course's first one is taught. An id that names none gives a class without a lesson. */
 export function createSession(
@@ -49,12 +52,28 @@ export function lessonOf({
   return successor ? getLesson(successor.id) : null;
 }
 
-/** A class that has lost its lesson goes on, if need be with the course's first one. Null when the course has none. */
+/** A class that has lost its lesson begins the one that comes next for the learner. Null when the course has none. */
 export function bindLesson(session: LearningSession): Lesson | null {
-  const lesson = lessonOf(session) ?? getLesson(listLessonHeads(session.course_id)[0]?.id ?? 0);
-  if (lesson && lesson.id !== session.current_lesson_id) {
-    const segmentId = mainSegment(lesson)?.id ?? null;
-    updateSession(session.id, { current_lesson_id: lesson.id, current_segment_id: segmentId });
-  }
+  const lesson = lessonOf(session) ?? nextLesson(session.course_id);
+  if (!lesson || lesson.id === session.current_lesson_id) return lesson;
+  storeTogether(() => {
+    changeMessages(session.id, (stored) => stored.map((message) => ({ ...message, step: LOST_LESSON })));
+    updateSession(session.id, {
+      current_lesson_id: lesson.id,
+      current_segment_id: mainSegment(lesson)?.id ?? null,
+      current_step_index: 0,
+    });
+  });
   return lesson;
+}
+
+function nextLesson(courseId: number): Lesson | null {
+  const id = courseProgress(courseId).ahead[0] ?? listLessonHeads(courseId)[0]?.id;
+  return id === undefined ? null : getLesson(id);
+}
+
+/** The learner comes back to a class that was over. */
+export function reopenClass(session: LearningSession): void {
+  reopenSession(session.id);
+  noteAttendance(session);
 }

@@ -13,14 +13,15 @@ import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import type { NodeProposal } from '../maps/nodeProposals.ts';
 import { slideSpeechText } from '../shared/deckText.ts';
 import { renderMathAsText } from '../shared/mathText.ts';
-import type {
-  LearningSession,
-  Lesson,
-  NodeChange,
-  PlanStep,
-  SessionMessage,
-  TeachMode,
-  TurnResult,
+import {
+  type LearningSession,
+  type Lesson,
+  LOST_LESSON,
+  type NodeChange,
+  type PlanStep,
+  type SessionMessage,
+  type TeachMode,
+  type TurnResult,
 } from '../shared/records/learning.ts';
 import { asksSomething, knownCards, type TurnInput } from './context.ts';
 import { storeTurn } from './messages.ts';
@@ -66,7 +67,9 @@ export async function askTutor(
     classmateQuestions: (words.classmateQuestions ?? []).filter((question) => question.trim()),
   };
   const atHand = quizAtHand(messages, asksSomething(said));
-  const quiz = askedStep === undefined || atHand?.paper.step === askedStep ? atHand : null;
+  const isQuizAsked =
+    askedStep === undefined ? atHand?.paper.step !== LOST_LESSON : atHand?.paper.step === askedStep;
+  const quiz = isQuizAsked ? atHand : null;
   const stepIndex = askedStep ?? quiz?.paper.step ?? current_step_index;
   const input = {
     session,
@@ -90,7 +93,8 @@ export async function askTutor(
 /** Classmates' questions that nobody has asked yet stay out, and those of this turn come by themselves. */
 function saidAloud(messages: readonly SessionMessage[], askedNow: readonly number[] = []): SessionMessage[] {
   return messages.filter(
-    ({ role, asked }, index) => role !== 'buddy' || (asked && !askedNow.includes(index)),
+    ({ role, asked, step }, index) =>
+      step !== LOST_LESSON && (role !== 'buddy' || (asked && !askedNow.includes(index))),
   );
 }
 

@@ -183,6 +183,9 @@ export const TEACHING_ACTIONS = [
   'complete_session',
 ] as const;
 
+/** The step of what was said about a lesson that the class has lost since. */
+export const LOST_LESSON = -1;
+
 /** An entry of a class, as it is stored. */
 export interface SessionMessage {
   role: 'assistant' | 'user' | 'buddy';
