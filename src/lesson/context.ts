@@ -79,7 +79,7 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
     snapshot ? renderSnapshotOverview(snapshot) : renderMindmapOverview(input.mindmapNodes),
     said.filter(isTutorsTurn).length < 2 && lastExchange(earlier),
   ];
-  const user = [referenceMaterial(input.fetched, isLast), learnerBlock(input, occasion)];
+  const user = [referenceMaterial(input, isLast), learnerBlock(input, occasion)];
   return [
     ...system.flatMap((content): ChatMessage[] => (content ? [{ role: 'system', content }] : [])),
     ...said.map((message) => transcriptMessage(message, snapshot !== null)),
@@ -153,10 +153,20 @@ function transcriptMessage(message: SessionMessage, withChanges: boolean): ChatM
   return { role: isTutor ? 'assistant' : 'user', content };
 }
 
-function referenceMaterial({ nodeDetails, passages }: FetchedMaterial, isLast: boolean): string {
+/** The cards that are on the map though the words that brought them were taken back. */
+export function takenBackCards({ taken_back }: Pick<LearningSession, 'taken_back'>): number[] {
+  const changes = taken_back.flatMap(({ nodeChanges }) => nodeChanges?.changes ?? []);
+  return changes.flatMap(({ type, nodeId }) => (type === 'create' ? nodeId : []));
+}
+
+function referenceMaterial({ session, fetched }: TurnInput, isLast: boolean): string {
+  const { nodeDetails, passages } = fetched;
+  const left = takenBackCards(session).filter((id) => nodeDetails.has(id));
   const parts = [
     nodeDetails.size > 0 &&
       `${MARKERS.nodeDetails}（卡片的画布摘要、正文和讲稿，用来核对；导图那棵树里只有标题和 id）\n${renderNodeDetails(nodeDetails)}`,
+    left.length > 0 &&
+      `学习者撤回了你讲 ${left.map((id) => `#${id}`).join('、')} 的那几句，卡片还留在图上。要再讲同样的内容，就重放它；要换个讲法，就改写它。都不另建一张。`,
     passages.text &&
       `${MARKERS.knowledgePassages}（你这一回合用 search_kb 取来的片段，已编号；与本课原文冲突时以原文为准，引用时说出出处）\n${passages.text}`,
     isLast && NO_MORE_MATERIAL,

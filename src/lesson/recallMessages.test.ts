@@ -46,3 +46,15 @@ test('a class that was ended goes on when its end is taken back', async () => {
   recallMessages(lesson.session().id, null, 1);
   expect(lesson.session()).toMatchObject({ status: 'active', completed_at: null, messages: [{}] });
 });
+
+test('the tutor reads the cards that are left of what was taken back, and makes no second ones', async () => {
+  const slides = [{ title: '页', body: '叶绿素吸收光。', steps: [{ say: '先讲叶绿素。' }] }];
+  const card = { type: 'create', title: '叶绿素', parent_id: lesson.rootId, slides };
+  lesson.answer('tutor', { ...part, node_proposals: [card] }, part);
+  const { appliedNodeChanges } = await send('继续');
+  recallMessages(lesson.session().id, null, 0);
+  await send('换个说法讲');
+  const material = lesson.asked('tutor').at(-1)!.at(-2)!.content;
+  expect(material).toContain('先讲叶绿素。');
+  expect(material).toContain(`学习者撤回了你讲 #${appliedNodeChanges[0]!.nodeId} 的那几句`);
+});

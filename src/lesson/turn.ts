@@ -5,11 +5,12 @@ import { teachingTurn } from '../ai/prompts/learning/teachingTurn.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
 import { runTracked } from '../ai/tasks.ts';
 import { createReader } from '../maps/materialReader.ts';
+import { loadNodeDetails } from '../maps/nodeDetails.ts';
 import { isDecided, settleParents } from '../maps/nodeProposals.ts';
 import { log } from '../shared/log.ts';
 import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
-import { buildContextSegments, type FetchedMaterial, type TurnInput } from './context.ts';
+import { buildContextSegments, type FetchedMaterial, type TurnInput, takenBackCards } from './context.ts';
 import { FIRST_PAGE } from './courseOverview.ts';
 import { fetchMaterial } from './fetchMaterial.ts';
 import { SCRIPT_RETRY_NOTE } from './instructions.ts';
@@ -23,7 +24,11 @@ export async function runTurn(
 ): Promise<{ turn: TeachingTurn; fetched: FetchedMaterial }> {
   const { session, lesson, steps, stepIndex, mindmapNodes } = question;
   const tutor = createReader<TutorAnswer, FetchedMaterial>({
-    material: { overview: FIRST_PAGE, nodeDetails: new Map(), passages: { text: '', count: 0 } },
+    material: {
+      overview: FIRST_PAGE,
+      nodeDetails: loadNodeDetails(session.mindmap_id, takenBackCards(session)),
+      passages: { text: '', count: 0 },
+    },
     most: MAX_MATERIAL_ROUNDS,
     ask: (fetched, isLast, sentBack) =>
       callTurn(session.agent_id, [...buildContextSegments({ ...question, fetched }, isLast), ...sentBack]),
