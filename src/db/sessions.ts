@@ -144,6 +144,16 @@ export function endTurn(sessionId: number, turnId: string, failure: string | nul
   if (changes > 0) tellPages(sessionId);
 }
 
+/** Whether a class has the messages of which its closing cards were made. */
+export function isCarded({ id, messages }: Pick<LearningSession, 'id' | 'messages'>): boolean {
+  const count = getDatabase().prepare('SELECT carded_count FROM learning_sessions WHERE id = ?').pluck();
+  return count.get(id) === messages.length;
+}
+
+export function markCarded(id: number, count: number): void {
+  getDatabase().prepare('UPDATE learning_sessions SET carded_count = ? WHERE id = ?').run(count, id);
+}
+
 export function keepTakenBack(sessionId: number, turns: readonly SessionMessage[]): void {
   getDatabase()
     .prepare('UPDATE learning_sessions SET taken_back = ? WHERE id = ?')

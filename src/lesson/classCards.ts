@@ -6,6 +6,7 @@ import type { GeneratedCard } from '../cards/validateCards.ts';
 import { lessonSourceText } from '../course/lessonSource.ts';
 import { insertFlashcard, listCourseFlashcards } from '../db/cards/flashcards.ts';
 import { listOutline } from '../db/maps/mindmaps.ts';
+import { getSession, isCarded, markCarded } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
@@ -53,6 +54,10 @@ export function askedBefore(courseId: number, nodeIds: readonly number[] = []) {
 
 /** When a class ends: what was hard in it comes back later. Goes on by itself and never fails. */
 export async function makeSessionCards(session: LearningSession): Promise<void> {
+  // Who has only looked in once more has been given them.
+  if (isCarded(session)) return;
+  // With the words by which it has ended.
+  const said = getSession(session.id)?.messages.length ?? 0;
   try {
     const lesson = lessonOf(session);
     const plan = lesson?.lesson_plan ?? null;
@@ -68,6 +73,7 @@ export async function makeSessionCards(session: LearningSession): Promise<void> 
       nodes: nodes.map(({ id, title }) => ({ id, title })),
       existingCards: askedBefore(session.course_id),
     });
+    markCarded(session.id, said);
     if (cards.length === 0) return;
     insertClassCards(session, lesson, cards);
     log.info(`[LearningController] 下课，会话 ${session.id} 出了 ${cards.length} 张巩固卡`);

@@ -24,7 +24,7 @@ test('asks for reasons of what was just taught, and nothing twice', async () => 
     said('buddy', '为什么是 水？', { asked: false }),
     said('buddy', '为什么要光？', { asked: true }),
     said('assistant', '下一步。', { action: 'preview_segment' }),
-    said('assistant', '氧气来自水。', { action: 'explain', step: 1 }),
+    said('assistant', '**氧气**\n\n氧气来自水。', { action: 'explain', step: 1 }),
     said('assistant', '【随堂测验】', { action: 'quiz' }),
   ]);
   const questions = [
@@ -48,7 +48,7 @@ test('asks for reasons of what was just taught, and nothing twice', async () => 
 老师：水被光分解。
 我（心里想过、没问出口）：为什么是 水？
 我（已经问出口的）：为什么要光？`,
-    '【老师刚讲完这段】\n氧气来自水。',
+    '【老师刚讲完这段】\n**氧气**\n\n氧气来自水。',
   ]);
 
   expect(await buddyAsk(lesson.session().id)).toEqual([]);
@@ -56,20 +56,21 @@ test('asks for reasons of what was just taught, and nothing twice', async () => 
 });
 
 test('a classmate who has nothing to ask is no failure', async () => {
-  appendMessages(lesson.session().id, [said('assistant', '一'), said('assistant', '二')]);
+  appendMessages(lesson.session().id, [said('assistant', '一'), said('assistant', '二\n三')]);
   lesson.answer('classmate', '抱歉。');
   expect(await buddyAsk(lesson.session().id)).toEqual([]);
   expect(lesson.session().messages).toHaveLength(2);
 });
 
-test.each(['ask_reasoning', 'recap_segment'])(
-  'nobody interrupts a learner who is asked by %s',
-  async (action) => {
-    appendMessages(lesson.session().id, [said('assistant', '一'), said('assistant', '为什么？', { action })]);
-    lesson.answer('classmate', { questions: ['为什么？'] });
-    expect(await buddyAsk(lesson.session().id)).toEqual([]);
-  },
-);
+test.each([
+  ['ask_reasoning', '为什么？\n想一想。'],
+  ['recap_segment', '为什么？\n想一想。'],
+  ['explain', '对，就是这样。'],
+])('nobody interrupts after %s with %j', async (action, content) => {
+  appendMessages(lesson.session().id, [said('assistant', '一'), said('assistant', content, { action })]);
+  lesson.answer('classmate', { questions: ['为什么？'] });
+  expect(await buddyAsk(lesson.session().id)).toEqual([]);
+});
 
 test.each([
   ['asks about his quiz', {}],
@@ -89,7 +90,7 @@ test.each([
     said('assistant', '水被光分解。'),
     said('assistant', '', { action: 'quiz', quiz: { questions: [question], ...handedIn } }),
     said('user', '什么叫分解？'),
-    said('assistant', '分解就是分开。'),
+    said('assistant', '分解就是分开。\n水分成氢和氧。'),
   ]);
   lesson.answer('classmate', { questions: ['为什么？'] });
   expect(await buddyAsk(lesson.session().id)).toEqual([]);

@@ -10,6 +10,7 @@ import type { SessionMessage } from '../shared/records/learning.ts';
 import { quizAtHand } from './occasion.ts';
 
 const TRANSCRIPT_MESSAGES = 40;
+const ONE_LINE = /^.{0,80}$/;
 const ASKS_BACK = new Set(['ask_reasoning', 'give_hint', 'recap_segment']);
 const WITHOUT_REASONS = new Set(['quiz', 'preview_segment', 'complete_session']);
 
@@ -23,6 +24,8 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   if (justTaught?.role !== 'assistant' || justTaught.content.trim() === '') return [];
   // The learner has been given something to think about: nobody interrupts him.
   if (ASKS_BACK.has(justTaught.action ?? '')) return [];
+  // A single line gives no reasons that one could miss.
+  if (ONE_LINE.test(justTaught.content.trim())) return [];
   // Nor while it is a quiz that they talk about.
   const before = session.messages.slice(0, session.messages.indexOf(justTaught));
   if (quizAtHand(before, true)) return [];

@@ -5,9 +5,10 @@ import { deleteLessonRow, saveLessonPlan } from '../db/course/lessons.ts';
 import { getDatabase } from '../db/index.ts';
 import { deleteBranches, editNode } from '../db/maps/edits.ts';
 import { deleteMindmap, getNode } from '../db/maps/mindmaps.ts';
-import { appendMessages } from '../db/sessions.ts';
+import { appendMessages, isCarded } from '../db/sessions.ts';
 import { dumpDatabase } from '../db/temporaryDatabase.fixture.ts';
 import { parseDeck, serializeDeck } from '../shared/deck.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { completeSession, sendMessage, startSession, switchLesson } from './controller.ts';
@@ -135,6 +136,23 @@ test('a class that the tutor has ended stays as it is when the learner ends it a
   expect(getDatabase().prepare('SELECT lesson_id FROM study_log').pluck().all()).toEqual([lesson.lesson.id]);
   await expect(send('还在吗')).rejects.toThrow('会话已结束');
   await expect(startSession(session.id)).rejects.toThrow('会话已结束');
+});
+
+test('cards are made of a class when it ends, and again only when something was said since', async () => {
+  const { id } = lesson.session();
+  const made = () => lesson.asked('examiner').length;
+  await send('继续');
+  lesson.answer('tutor', { action: 'complete_session' });
+  await send('下课');
+  await eventually(() => expect(isCarded(lesson.session())).toBe(true));
+  await startSession(id, { resume: true });
+  completeSession(id);
+  expect(made()).toBe(1);
+  await startSession(id, { resume: true });
+  lesson.answer('tutor', explain());
+  await send('还有一问');
+  completeSession(id);
+  await eventually(() => expect(made()).toBe(2));
 });
 
 test('a map that needs no change stays, and the learner is told so', async () => {

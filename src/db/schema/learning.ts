@@ -66,6 +66,8 @@ export const LEARNING_TABLES = {
       unanswered: 'TEXT',
       // The turns that the learner has taken back, until the class goes on.
       taken_back: 'TEXT',
+      // How many of its messages have gone into closing cards.
+      carded_count: 'INTEGER NOT NULL DEFAULT 0',
       agent_id: 'INTEGER REFERENCES agents(id) ON DELETE SET NULL',
       created_at: 'INTEGER NOT NULL',
       completed_at: 'INTEGER',

@@ -40,6 +40,19 @@ export function isReviewOver(messages: Messages): boolean {
   return said.filter(isTeacherTurn).length === 1 && isTeacherTurn(said.at(-1)!);
 }
 
+/** The word that takes a class on. */
+export const GO_ON = '继续';
+
+const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node']);
+
+/** The tutor has stopped, and needs no more than that word. When the lesson was gone through as a whole, nothing comes. */
+export function waitsToGoOn(messages: Messages): boolean {
+  const last = messages.findLast(({ role }) => role !== 'buddy');
+  if (!last || !isTeacherTurn(last) || !STOPS.has(last.action ?? '')) return false;
+  const isOver = messages.some(({ action, step }) => action === 'recap_segment' && step === last.step);
+  return !isOver && !/[?？]\s*$/.test(last.content);
+}
+
 /** The classmates' questions that the learner can still ask aloud, by place. */
 export function unaskedDoubts(messages: Messages): number[] {
   return messages.flatMap(({ role, asked }, index) => (role === 'buddy' && !asked ? index : []));

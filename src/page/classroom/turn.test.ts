@@ -21,6 +21,7 @@ const quiz: SessionMessage = {
 const answers = [1, 2, 3].map((card_id) => ({ card_id, picked: '', expected: '对', correct: false }));
 const markedQuiz: SessionMessage = { ...quiz, quiz: { ...quiz.quiz!, answers } };
 
+const stop: SessionMessage = { ...tutor('这就是光反应。'), action: 'explain' };
 const lesson = [tutor('叶子是绿的。'), doubt('为什么？'), doubt('一直都是？')];
 const talk = (fields: Partial<Talk>): Talk => ({ ...NOTHING_SAID, messages: lesson, ...fields });
 const after = (start: Partial<Talk>, ...events: TalkEvent[]) => events.reduce(next, talk(start));
@@ -57,6 +58,24 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
     { quote: '甲\n乙', draft: '为什么' },
     [sent],
     { quote: '', turn: { said: { answer: '> 甲\n> 乙\n\n为什么' } } },
+  ],
+  [
+    'the word that takes the class on, when the tutor has stopped and the box is empty',
+    { messages: [...lesson, stop] },
+    [sent],
+    { turn: { said: { answer: '继续' } } },
+  ],
+  [
+    'nothing where he has asked something',
+    { messages: [{ ...stop, content: '你怎么看？' }] },
+    [sent],
+    { turn: null },
+  ],
+  [
+    'nothing after the lesson was gone through as a whole',
+    { messages: [{ ...stop, action: 'recap_segment' }, stop] },
+    [sent],
+    { turn: null },
   ],
   [
     'classmates’ questions alone, in their order',

@@ -16,7 +16,7 @@ import type {
   TeachMode,
   UnansweredTurn,
 } from '../../shared/records/learning.ts';
-import { blankPaper, isOpenQuiz, isTeacherTurn, unaskedDoubts } from './messages.ts';
+import { blankPaper, GO_ON, isOpenQuiz, isTeacherTurn, unaskedDoubts, waitsToGoOn } from './messages.ts';
 
 export interface Talk {
   /** As the host has them, to the last: a message's place is its name. */
@@ -142,8 +142,9 @@ function wordsOf(talk: Talk): Said {
   const answer = [quoted, draft.trim()].filter(Boolean).join('\n\n');
   const ticked = talk.messages.findLastIndex((message) => picksIn(message, talk.picks).length > 0);
   const paper = ticked >= 0 ? ticked : blankPaper(talk.messages);
+  const isEmpty = answer === '' && doubts.length === 0 && paper === null;
   return {
-    answer,
+    answer: isEmpty && !talk.isInCall && waitsToGoOn(talk.messages) ? GO_ON : answer,
     doubts: doubts.toSorted((a, b) => a - b),
     teachMode,
     // Whoever asks something in the middle of a quiz hands in no blank paper with it.
