@@ -79,6 +79,41 @@ it('keeps no picture of an open map that is not shown, and draws it again when i
   await eventually(async () => expect(await drawn()).toEqual([false, true]));
 });
 
+it('goes back one step after the other, over a reload too, and keeps a dialog with a longer text', async () => {
+  const phone = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  const openFromMenu = async (name: string) => {
+    await phone.getByLabel('展开菜单').click();
+    await phone.getByRole('button', { name, exact: true }).click();
+  };
+  const heading = (name: string) => phone.getByRole('heading', { name, exact: true }).first();
+  await phone.goto(host.url);
+  await openFromMenu('目标');
+  await openFromMenu('设置');
+  await heading('AI 服务').waitFor();
+  await phone.reload();
+  await heading('AI 服务').waitFor();
+  await phone.goBack();
+  await heading('目标').waitFor();
+  await phone.goBack();
+
+  const canvas = phone.locator('.workspace-layer:not(.hidden) canvas');
+  const { x, y, width, height } = (await canvas.boundingBox())!;
+  await phone.mouse.click(x + width / 2, y + height / 2, { button: 'right' });
+  const menu = phone.getByRole('menu');
+  await menu.waitFor();
+  await phone.goBack();
+  await menu.waitFor({ state: 'detached' });
+  await phone.mouse.click(x + width / 2, y + height / 2, { button: 'right' });
+  await phone.getByRole('menuitem', { name: '编辑节点' }).click();
+  await phone.getByLabel('内容', { exact: true }).fill('叶绿体里的色素吸收阳光');
+  await phone.goBack();
+  await phone.goBack();
+  await phone.getByLabel('关闭', { exact: true }).click();
+  await phone.goBack();
+  expect(phone.url()).toBe('about:blank');
+  await phone.close();
+});
+
 it('asks a newcomer with a provider of their own for it, and only once', async () => {
   await host.invoke('builtin:setMode', 'custom');
   await page.reload();

@@ -1,6 +1,7 @@
 import './contextMenu.css';
 import { type JSX, onCleanup, onMount, Show } from 'solid-js';
 import { Backdrop } from '../ui/Backdrop.tsx';
+import { onBack } from '../ui/backButton.ts';
 
 interface NodeContextMenuProps {
   /** The pointer's place in the window. */
@@ -57,6 +58,8 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
       document.removeEventListener('contextmenu', onRightClick, true);
     });
   });
+
+  onCleanup(onBack(() => props.onClose()));
 
   const Item = (item: { class?: string; onChoose: () => void; children: JSX.Element }) => (
     <button

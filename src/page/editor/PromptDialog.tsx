@@ -8,6 +8,9 @@ import { useVoiceInput } from '../voice/useVoiceInput.ts';
 import type { MapSource } from './mapSource.ts';
 import { SourceSelect } from './SourceSelect.tsx';
 
+/** More than one would write again without a sigh. */
+const LONG_ANSWER_CHARS = 15;
+
 export interface PromptRequest {
   title: string;
   placeholder?: string;
@@ -66,12 +69,14 @@ function PromptDialog(props: PromptRequest & PromptDialogProps) {
   const isSpoken = () => voice.recording() || voice.listening();
   const confirm = () => !isSpoken() && props.onAnswer(text().trim());
   const cancel = () => props.onAnswer(null);
+  const isWritten = () => text() !== (props.text ?? '') && text().length > LONG_ANSWER_CHARS;
 
   return (
     <Modal
       title={props.title}
       class="prompt-dialog"
       onClose={cancel}
+      isWritten={isWritten()}
       footer={
         <>
           <button type="button" class="btn btn-secondary" onClick={cancel}>

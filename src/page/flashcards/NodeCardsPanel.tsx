@@ -1,9 +1,10 @@
 import './nodeCards.css';
 import X from 'lucide-solid/icons/x';
-import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from 'solid-js';
 import type { CoverageRecord, NodeCardStats } from '../../shared/records/flashcard.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { createActions } from '../ui/actions.ts';
+import { onBack } from '../ui/backButton.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -32,6 +33,7 @@ export function NodeCardsPanel(props: NodeCardsPanelProps) {
   const actions = createActions();
 
   keepKeys(() => panel);
+  onCleanup(onBack(() => props.onClose()));
   createEffect(
     on(nodeId, () => {
       setAdded(0);

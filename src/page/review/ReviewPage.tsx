@@ -10,6 +10,7 @@ import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
 import { RecallPanel } from '../talks/recall/RecallPanel.tsx';
 import { useRecall } from '../talks/recall/recall.ts';
+import { onBack } from '../ui/backButton.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import type { HostData } from '../ui/hostData.ts';
@@ -60,6 +61,9 @@ export function ReviewPage(props: ReviewPageProps) {
   };
   /** For a learner who wants to look at the map. */
   const uncoverMap = () => isNarrow() && fold(true);
+  createEffect(
+    () => isNarrow() && scope.leftPanel() !== null && onCleanup(onBack(() => scope.openLeftPanel(null))),
+  );
   const [leftInset, setLeftInset] = createSignal(EDGE);
   const [rightInset, setRightInset] = createSignal(EDGE);
   const [engine, setEngine] = createSignal<CanvasEngine>();

@@ -16,7 +16,9 @@ import {
   followNavigationEvents,
   navigateTo,
   openMapInEditor,
+  resumeVisits,
   reviewedNode,
+  showPage,
 } from './navigation.ts';
 import { TaskCenterPanel } from './TaskCenterPanel.tsx';
 import { TitleBar } from './TitleBar.tsx';
@@ -51,7 +53,7 @@ export function App() {
     settings: SettingsPage,
   };
 
-  const showOpenMaps = () => activeWorkspace() && navigateTo('editor');
+  const showOpenMaps = () => activeWorkspace() && showPage('editor');
   const leaveWizard = () => {
     setWizardShown(false);
     showOpenMaps();
@@ -64,14 +66,12 @@ export function App() {
     const [firstTime] = await Promise.all([needsWizard(), restoreOpenWorkspaces()]);
     setWizardShown(firstTime);
     // Whoever has gone to another page while the maps came stays there.
-    if (!firstTime && currentPage() === 'list') showOpenMaps();
+    if (!firstTime && currentPage() === 'list' && !resumeVisits()) showOpenMaps();
     setReady(true);
   });
 
   // Another device may have deleted the last open map.
-  createEffect(
-    () => ready() && currentPage() === 'editor' && workspaces().length === 0 && navigateTo('list'),
-  );
+  createEffect(() => ready() && currentPage() === 'editor' && workspaces().length === 0 && showPage('list'));
 
   return (
     <>

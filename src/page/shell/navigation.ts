@@ -2,8 +2,9 @@
 import { batch, createSignal } from 'solid-js';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import type { ReviewedNode } from '../review/cardRound.ts';
+import { onBack, wasReloaded } from '../ui/backButton.ts';
 import type { PageName, PageRequest } from '../ui/openPage.ts';
-import { openWorkspace, setEditorPageShown } from '../workspace/registry.ts';
+import { activeWorkspace, openWorkspace, setEditorPageShown } from '../workspace/registry.ts';
 
 const [currentPage, setCurrentPage] = createSignal<PageName>('list');
 /** The node whose cards the review page was opened for. */
@@ -11,18 +12,55 @@ const [reviewedNode, setReviewedNode] = createSignal<ReviewedNode | null>(null);
 
 export { currentPage, reviewedNode };
 
+interface Visit {
+  page: PageName;
+  reviewed: ReviewedNode | null;
+}
+
+/** For a page that is loaded again, as phones do with those that were put away. */
+const VISITS_KEY = 'visits';
+/** The pages to which the back button leads, the latest one last. */
+let before: Visit[] = [];
 let editorShown = false;
 
 /** Whether a map has been on screen since the page was loaded. */
 export const wasEditorShown = () => editorShown;
 
 export function navigateTo(page: PageName, reviewed: ReviewedNode | null = null): void {
+  if (page !== currentPage()) leadBackTo({ page: currentPage(), reviewed: reviewedNode() });
+  showPage(page, reviewed);
+}
+
+/** Takes the place of the page before, to which nobody wants to go back. */
+export function showPage(page: PageName, reviewed: ReviewedNode | null = null): void {
   editorShown ||= page === 'editor';
   setEditorPageShown(page === 'editor');
   batch(() => {
     setReviewedNode(reviewed);
     setCurrentPage(page);
   });
+  sessionStorage.setItem(VISITS_KEY, JSON.stringify([...before, { page, reviewed }]));
+}
+
+function leadBackTo(visit: Visit): void {
+  before.push(visit);
+  const forget = onBack(() => {
+    forget();
+    before = before.slice(0, before.indexOf(visit));
+    // Its last map has been closed.
+    if (visit.page === 'editor' && !activeWorkspace()) history.back();
+    else showPage(visit.page, visit.reviewed);
+  });
+}
+
+/** After a reload the user is where he was; false when the program has just been opened. */
+export function resumeVisits(): boolean {
+  const visits: Visit[] = wasReloaded() ? JSON.parse(sessionStorage.getItem(VISITS_KEY) ?? '[]') : [];
+  const last = visits.pop();
+  if (!last || (last.page === 'editor' && !activeWorkspace())) return false;
+  visits.forEach(leadBackTo);
+  showPage(last.page, last.reviewed);
+  return true;
 }
 
 export function openMapInEditor(mindmap: Mindmap): void {

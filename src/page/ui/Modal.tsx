@@ -1,7 +1,8 @@
 import X from 'lucide-solid/icons/x';
-import { createUniqueId, type JSX, Show } from 'solid-js';
+import { createUniqueId, type JSX, onCleanup, Show } from 'solid-js';
 import { Portal } from 'solid-js/web';
 import { Backdrop } from './Backdrop.tsx';
+import { onBack } from './backButton.ts';
 import { holdFocus } from './holdFocus.ts';
 import { IconButton } from './IconButton.tsx';
 
@@ -10,8 +11,10 @@ interface ModalProps {
   onClose: () => void;
   /** More classes of the panel, which set its width. */
   class?: string;
-  /** Holds a longer text: neither Escape nor a click on the dimmed page closes it. */
+  /** Holds a longer text: neither Escape, the back button nor a click on the dimmed page closes it. */
   keepsText?: boolean;
+  /** Something has been written that the back button doesn't throw away. */
+  isWritten?: boolean;
   footer?: JSX.Element;
   children: JSX.Element;
 }
@@ -29,6 +32,8 @@ export function Modal(props: ModalProps) {
       props.onClose();
     },
   );
+
+  onCleanup(onBack(() => props.keepsText || props.isWritten || props.onClose()));
 
   return (
     <Portal>
