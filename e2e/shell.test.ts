@@ -91,12 +91,14 @@ it('goes back one step after the other, over a reload too, and keeps a dialog wi
   await openFromMenu('设置');
   await heading('AI 服务').waitFor();
   await phone.reload();
+  const canvas = phone.locator('.workspace-layer:not(.hidden) canvas');
+  await canvas.waitFor();
+  await phone.goBack();
   await heading('AI 服务').waitFor();
   await phone.goBack();
   await heading('目标').waitFor();
   await phone.goBack();
 
-  const canvas = phone.locator('.workspace-layer:not(.hidden) canvas');
   const { x, y, width, height } = (await canvas.boundingBox())!;
   await phone.mouse.click(x + width / 2, y + height / 2, { button: 'right' });
   const menu = phone.getByRole('menu');

@@ -3,7 +3,7 @@ import ChevronDown from 'lucide-solid/icons/chevron-down';
 import ChevronUp from 'lucide-solid/icons/chevron-up';
 import { createEffect, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import type { PreclassBranch } from '../../shared/records/learning.ts';
-import { useNarrowScreen } from '../ui/narrowScreen.ts';
+import { usePhone } from '../ui/narrowScreen.ts';
 
 /** Kept free under the tallest chip of a folded row. */
 const ROW_GAP = 6;
@@ -22,7 +22,7 @@ interface StepChipsProps {
 export function StepChips(props: StepChipsProps) {
   let row!: HTMLOListElement;
   /** A phone has more need of the room. */
-  const [folded, setFolded] = createSignal(useNarrowScreen()());
+  const [folded, setFolded] = createSignal(usePhone()());
   const [firstRow, setFirstRow] = createSignal({ height: 0, isAll: true });
 
   const measure = () => {

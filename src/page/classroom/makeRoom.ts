@@ -1,5 +1,5 @@
 import { createEffect, on } from 'solid-js';
-import { useNarrowScreen } from '../ui/narrowScreen.ts';
+import { usePhone } from '../ui/narrowScreen.ts';
 import type { LeftPanel, WorkspaceScope } from '../workspace/scope.ts';
 
 /**
@@ -11,7 +11,7 @@ export function makeRoom(
   { cv, playback, leftPanel, openLeftPanel }: WorkspaceScope,
   isInClass: () => boolean,
 ): void {
-  const isNarrow = useNarrowScreen();
+  const isPhone = usePhone();
   let folded: LeftPanel | null = null;
   /** Words that show nothing on the map can be read in the panel meanwhile, and answered there. */
   const showsCards = () => playback.steps().some(({ nodeId }) => nodeId !== null);
@@ -35,7 +35,7 @@ export function makeRoom(
   createEffect(
     on(
       () => cv.canvasState.recallNodeId,
-      (recalled) => recalled === null && !isNarrow() && goOn(),
+      (recalled) => recalled === null && !isPhone() && goOn(),
       { defer: true },
     ),
   );

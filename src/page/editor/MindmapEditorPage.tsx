@@ -8,7 +8,7 @@ import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverl
 import { openSourceDocument } from '../slides/sourceDocument.ts';
 import { useRecall } from '../talks/recall/recall.ts';
 import { onBack } from '../ui/backButton.ts';
-import { useNarrowScreen } from '../ui/narrowScreen.ts';
+import { usePhone } from '../ui/narrowScreen.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import { keepPanel } from '../workspace/keptPanel.ts';
 import { isRecapRunning } from '../workspace/runningTasks.ts';
@@ -70,15 +70,15 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const [recapShown, setRecapShown] = createSignal(false);
   const [engine, setEngine] = createSignal<CanvasEngine>();
   const [leftInset, setLeftInset] = createSignal(0);
-  const isNarrow = useNarrowScreen();
+  const isPhone = usePhone();
   // On a phone a panel covers all: the middle is what is seen when it folds.
-  const coveredLeft = () => (scope.leftPanel() === null || isNarrow() ? 0 : leftInset());
+  const coveredLeft = () => (scope.leftPanel() === null || isPhone() ? 0 : leftInset());
   createEffect(() => engine()?.setCoveredSides(coveredLeft(), 0));
   const isSeen = (shown: boolean) => shown && scope.foreground();
   createEffect(() => isSeen(scope.playback.active()) && onCleanup(onBack(scope.playback.stop)));
   createEffect(
     () =>
-      isSeen(isNarrow() && scope.leftPanel() !== null) && onCleanup(onBack(() => scope.openLeftPanel(null))),
+      isSeen(isPhone() && scope.leftPanel() !== null) && onCleanup(onBack(() => scope.openLeftPanel(null))),
   );
   const { showCards, showMastery, NodeCards } = createNodeCards(props.ws, engine);
   const { animate, MissingAnimation } = createCardAnimations(scope.cv, engine);
@@ -143,7 +143,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       </Show>
       <MissingAnimation />
       <NodeCards />
-      <Show when={scope.playback.active() && !(isNarrow() && scope.leftPanel())}>
+      <Show when={scope.playback.active() && !(isPhone() && scope.leftPanel())}>
         <PlaybackDock ws={scope} />
       </Show>
       <Show when={edited()}>

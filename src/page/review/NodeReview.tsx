@@ -2,7 +2,7 @@ import { Match, Show, Switch } from 'solid-js';
 import type { RecallDueItem } from '../../shared/records/recall.ts';
 import { RecallGradeLine } from '../talks/recall/RecallGradeLine.tsx';
 import { Chip } from '../ui/Chip.tsx';
-import { useNarrowScreen } from '../ui/narrowScreen.ts';
+import { usePhone } from '../ui/narrowScreen.ts';
 import type { NodeRound } from './nodeRound.ts';
 import { RoundDone } from './RoundDone.tsx';
 import { RoundSteps } from './RoundSteps.tsx';
@@ -44,8 +44,8 @@ export function NodeReview(props: NodeReviewProps) {
 
 function Item(props: NodeReviewProps & { item: RecallDueItem }) {
   const { round } = props;
-  const isNarrow = useNarrowScreen();
-  const talkPlace = () => (isNarrow() ? '「回想」那一格' : '左边那一格');
+  const isPhone = usePhone();
+  const talkPlace = () => (isPhone() ? '「回想」那一格' : '左边那一格');
   const isLast = () => round.index() === round.items().length - 1;
   const next = () => round.moveTo(round.index() + 1);
   return (

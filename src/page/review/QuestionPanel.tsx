@@ -9,7 +9,7 @@ import { Composer } from '../panel/Composer.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
 import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
-import { useNarrowScreen } from '../ui/narrowScreen.ts';
+import { usePhone } from '../ui/narrowScreen.ts';
 import { clipOneLine } from '../ui/text.ts';
 import { useVoiceInput } from '../voice/useVoiceInput.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
@@ -65,9 +65,9 @@ function Questioning(props: QuestionPanelProps & { isOpen: boolean }) {
   let box: HTMLTextAreaElement | undefined;
   const voice = useVoiceInput({ readDraft: draft, writeDraft: setDraft, focusInput: () => box?.focus() });
   const kind = () => props.subject?.kind ?? 'card';
-  const isNarrow = useNarrowScreen();
+  const isPhone = usePhone();
   /** On a phone the review lies behind this panel. */
-  const first = () => `先${isNarrow() ? '' : '在右边'}复习到一个知识点或一张卡`;
+  const first = () => `先${isPhone() ? '' : '在右边'}复习到一个知识点或一张卡`;
 
   /** What was said about a card in earlier reviews gives its answer away. */
   const isHeldBack = ({ created_at }: ReviewMessage) =>

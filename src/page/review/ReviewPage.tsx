@@ -15,7 +15,7 @@ import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import type { HostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
-import { useNarrowScreen } from '../ui/narrowScreen.ts';
+import { usePhone } from '../ui/narrowScreen.ts';
 import { openPage } from '../ui/openPage.ts';
 import { Tabs } from '../ui/Tabs.tsx';
 import { createWorkspaceScope } from '../workspace/scope.ts';
@@ -50,19 +50,19 @@ export function ReviewPage(props: ReviewPageProps) {
   // No key may delete what is being learned.
   const canvasScope = { ...scope, recall, edits: { ...scope.edits, deleteSelected: async () => {} } };
   const openedAt = Date.now();
-  const isNarrow = useNarrowScreen();
+  const isPhone = usePhone();
   const [mode, setMode] = createSignal<Mode>(props.node ? 'card' : 'node');
   const [collapsed, setCollapsed] = createSignal(false);
   /** A narrow screen has room for one panel: this one waits for the other. */
-  const isFolded = () => collapsed() || (isNarrow() && scope.leftPanel() !== null);
+  const isFolded = () => collapsed() || (isPhone() && scope.leftPanel() !== null);
   const fold = (folded: boolean) => {
-    if (isNarrow()) scope.openLeftPanel(null);
+    if (isPhone()) scope.openLeftPanel(null);
     setCollapsed(folded);
   };
   /** For a learner who wants to look at the map. */
-  const uncoverMap = () => isNarrow() && fold(true);
+  const uncoverMap = () => isPhone() && fold(true);
   createEffect(
-    () => isNarrow() && scope.leftPanel() !== null && onCleanup(onBack(() => scope.openLeftPanel(null))),
+    () => isPhone() && scope.leftPanel() !== null && onCleanup(onBack(() => scope.openLeftPanel(null))),
   );
   const [leftInset, setLeftInset] = createSignal(EDGE);
   const [rightInset, setRightInset] = createSignal(EDGE);
@@ -130,8 +130,8 @@ export function ReviewPage(props: ReviewPageProps) {
   }
 
   /** On a phone a panel covers all: the map is laid out for the time when it is folded. */
-  const coveredLeft = () => (scope.leftPanel() === null || isNarrow() ? EDGE : leftInset());
-  const coveredRight = () => (isNarrow() ? EDGE : rightInset());
+  const coveredLeft = () => (scope.leftPanel() === null || isPhone() ? EDGE : leftInset());
+  const coveredRight = () => (isPhone() ? EDGE : rightInset());
   createEffect(() => engine()?.setCoveredSides(coveredLeft(), coveredRight()));
 
   onMount(() => {

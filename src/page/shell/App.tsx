@@ -63,10 +63,11 @@ export function App() {
   onMount(async () => {
     subscribeTaskEvents();
     followNavigationEvents();
+    resumeVisits();
     const [firstTime] = await Promise.all([needsWizard(), restoreOpenWorkspaces()]);
     setWizardShown(firstTime);
     // Whoever has gone to another page while the maps came stays there.
-    if (!firstTime && currentPage() === 'list' && !resumeVisits()) showOpenMaps();
+    if (!firstTime && currentPage() === 'list') showOpenMaps();
     setReady(true);
   });
 

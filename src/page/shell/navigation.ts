@@ -17,7 +17,7 @@ interface Visit {
   reviewed: ReviewedNode | null;
 }
 
-/** For a page that is loaded again, as phones do with those that were put away. */
+/** Kept for a reload, as phones do with pages that were put away. */
 const VISITS_KEY = 'visits';
 /** The pages to which the back button leads, the latest one last. */
 let before: Visit[] = [];
@@ -47,20 +47,17 @@ function leadBackTo(visit: Visit): void {
   const forget = onBack(() => {
     forget();
     before = before.slice(0, before.indexOf(visit));
-    // Its last map has been closed.
-    if (visit.page === 'editor' && !activeWorkspace()) history.back();
+    const isGone = visit.page === 'editor' && !activeWorkspace();
+    if (isGone || visit.page === currentPage()) history.back();
     else showPage(visit.page, visit.reviewed);
   });
 }
 
-/** After a reload the user is where he was; false when the program has just been opened. */
-export function resumeVisits(): boolean {
-  const visits: Visit[] = wasReloaded() ? JSON.parse(sessionStorage.getItem(VISITS_KEY) ?? '[]') : [];
-  const last = visits.pop();
-  if (!last || (last.page === 'editor' && !activeWorkspace())) return false;
+/** After a reload the program begins with the open maps again, but the way back is still there. */
+export function resumeVisits(): void {
+  if (!wasReloaded()) return;
+  const visits: Visit[] = JSON.parse(sessionStorage.getItem(VISITS_KEY) ?? '[]');
   visits.forEach(leadBackTo);
-  showPage(last.page, last.reviewed);
-  return true;
 }
 
 export function openMapInEditor(mindmap: Mindmap): void {

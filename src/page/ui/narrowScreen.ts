@@ -2,14 +2,22 @@ import { createSignal, onCleanup } from 'solid-js';
 
 /** As the style sheets have it: a phone, or a window as narrow as one. */
 const NARROW = '(max-width: 768px)';
+/** On its side, a phone is as wide as a tablet. */
+const PHONE = `${NARROW}, (max-height: 500px)`;
 
 export const isNarrowScreen = () => matchMedia(NARROW).matches;
 
-export function useNarrowScreen(): () => boolean {
-  const query = matchMedia(NARROW);
-  const [isNarrow, setIsNarrow] = createSignal(query.matches);
-  const follow = () => setIsNarrow(query.matches);
+/** What stands side by side elsewhere stands one below the other. */
+export const useNarrowScreen = () => useMedia(NARROW);
+
+/** There is room for one thing at a time. */
+export const usePhone = () => useMedia(PHONE);
+
+function useMedia(condition: string): () => boolean {
+  const query = matchMedia(condition);
+  const [matches, setMatches] = createSignal(query.matches);
+  const follow = () => setMatches(query.matches);
   query.addEventListener('change', follow);
   onCleanup(() => query.removeEventListener('change', follow));
-  return isNarrow;
+  return matches;
 }

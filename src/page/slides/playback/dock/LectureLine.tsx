@@ -4,16 +4,16 @@ import Play from 'lucide-solid/icons/play';
 import Square from 'lucide-solid/icons/square';
 import { Show } from 'solid-js';
 import { IconButton } from '../../../ui/IconButton.tsx';
-import { useNarrowScreen } from '../../../ui/narrowScreen.ts';
+import { usePhone } from '../../../ui/narrowScreen.ts';
 import type { PlaybackController } from '../controller.ts';
 import { stripMarkdownForSubtitle } from './subtitleText.ts';
 
 /** On a phone a panel has the whole page: one line in it, above the text box, stands for the dock. */
 export function LectureLine(props: { playback: PlaybackController }) {
   const { active, isPlaying, subtitle, toggle, stop } = props.playback;
-  const narrow = useNarrowScreen();
+  const isPhone = usePhone();
   return (
-    <Show when={narrow() && active()}>
+    <Show when={isPhone() && active()}>
       <div class="lecture-line">
         <IconButton label={isPlaying() ? '暂停讲解' : '继续讲解'} onClick={toggle}>
           <Show when={isPlaying()} fallback={<Play size={17} />}>

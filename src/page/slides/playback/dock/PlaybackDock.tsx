@@ -1,6 +1,6 @@
 import './dock.css';
 import { createEffect, onCleanup, onMount, Show } from 'solid-js';
-import { useNarrowScreen } from '../../../ui/narrowScreen.ts';
+import { usePhone } from '../../../ui/narrowScreen.ts';
 import type { LectureScope } from '../controller.ts';
 import { PlaybackBar } from './PlaybackBar.tsx';
 import { PlaybackSimulationPanel } from './PlaybackSimulationPanel.tsx';
@@ -12,12 +12,12 @@ export function PlaybackDock(props: { ws: LectureScope }) {
   let dock!: HTMLDivElement;
   const { playback } = props.ws;
   // Too narrow to read the cards of the map: the slide is shown as text instead.
-  const narrow = useNarrowScreen();
+  const isPhone = usePhone();
 
   /** The camera keeps the card above what the dock covers. */
   const reserve = () => {
     const floor = dock.parentElement?.getBoundingClientRect().bottom ?? 0;
-    playback.setBottomReserve(narrow() ? 0 : Math.max(0, floor - dock.getBoundingClientRect().top));
+    playback.setBottomReserve(isPhone() ? 0 : Math.max(0, floor - dock.getBoundingClientRect().top));
   };
   /** Whoever tries a simulation out has time for it. */
   const waitForSimulation = () => {
@@ -39,11 +39,11 @@ export function PlaybackDock(props: { ws: LectureScope }) {
 
   return (
     <>
-      <Show when={!narrow()}>
+      <Show when={!isPhone()}>
         <PlaybackSimulationPanel ws={props.ws} />
       </Show>
-      <div ref={dock} class="playback-dock" classList={{ 'playback-dock-tall': narrow() }}>
-        <Show when={narrow()}>
+      <div ref={dock} class="playback-dock" classList={{ 'playback-dock-tall': isPhone() }}>
+        <Show when={isPhone()}>
           <PlaybackSlidesPanel ws={props.ws} />
         </Show>
         <PlaybackSubtitle ws={props.ws} />
