@@ -5,6 +5,7 @@ import {
   STUDY_SLOT_COUNT,
   STUDY_SLOT_MINUTES,
 } from '../../../shared/studySlots.ts';
+import { keepInPlace } from './keepInPlace.ts';
 import type { StudyPlan } from './studyPlan.ts';
 
 const ALL_CELLS = Array.from({ length: STUDY_SLOT_COUNT }, (_, cell) => cell);
@@ -34,7 +35,7 @@ export function SlotGrid(props: { plan: StudyPlan }) {
                     title={slotText(cell)}
                     aria-label={slotText(cell)}
                     disabled={props.plan.busy}
-                    onClick={() => toggle(cell)}
+                    onClick={({ currentTarget }) => keepInPlace(currentTarget, () => toggle(cell))}
                   />
                 )}
               </For>
