@@ -157,6 +157,7 @@ export function ConversationView(props: ConversationViewProps) {
               conversation={conversation}
               index={index}
               isLocated={index === located()}
+              isLeftToAi={props.aiLearner.isAttending()}
               collected={collected() ?? {}}
               onCollect={collect}
             />

@@ -13,6 +13,8 @@ interface LearningQuizCardProps {
   isInReview: boolean;
   /** The send button hands it in. */
   isNext: boolean;
+  /** An AI sits in the learner's seat, and answers. */
+  isLeftToAi: boolean;
   /** What is ticked so far, by card. */
   picks: Readonly<Record<number, string>>;
   onPick: (cardId: number, option: string) => void;
@@ -28,12 +30,24 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
   const right = () => props.answers?.filter(({ correct }) => correct).length ?? 0;
   const answered = () => props.questions.filter(({ card_id }) => props.picks[card_id]?.trim()).length;
 
+  const openNote = () => {
+    if (props.isLeftToAi) return '替身正在上课，这份卷子由它来交；想自己答，先点下面的「停止」';
+    if (answered() > 0) {
+      return `已答 ${answered()}/${total()}，点下面的发送交卷，老师当堂讲你答错与没答的那几题`;
+    }
+    return props.isNext
+      ? '一道都没答：点发送就是交白卷，老师会把这一步的考点补讲一遍'
+      : '一道都没答：卷子先留着，选好答案再点发送就交卷';
+  };
+
   return (
     <section class="quiz" aria-label="随堂测验">
       <header>
         <strong>随堂测验</strong>
         <span>
-          {isHandedIn() ? `共 ${total()} 题，答对 ${right()} 题` : `共 ${total()} 题，答完点下面的发送交卷`}
+          {isHandedIn()
+            ? `共 ${total()} 题，答对 ${right()} 题`
+            : `共 ${total()} 题，${props.isLeftToAi ? '由替身来答' : '答完点下面的发送交卷'}`}
         </span>
       </header>
       <ol>
@@ -43,6 +57,7 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
               question={question}
               answer={props.answers?.find(({ card_id }) => card_id === question.card_id)}
               isHandedIn={isHandedIn()}
+              isClosed={isHandedIn() || props.isLeftToAi}
               picked={props.picks[question.card_id] ?? ''}
               onPick={(option) => props.onPick(question.card_id, option)}
               collected={props.collected[question.card_id]}
@@ -52,16 +67,7 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
         </For>
       </ol>
       <footer>
-        <Show
-          when={isHandedIn()}
-          fallback={
-            answered() > 0
-              ? `已答 ${answered()}/${total()}，点下面的发送交卷，老师当堂讲你答错与没答的那几题`
-              : props.isNext
-                ? '一道都没答：点发送就是交白卷，老师会把这一步的考点补讲一遍'
-                : '一道都没答：卷子先留着，选好答案再点发送就交卷'
-          }
-        >
+        <Show when={isHandedIn()} fallback={openNote()}>
           <Show when={props.isInReview}>
             <p>已交卷，老师正在讲评</p>
           </Show>
@@ -76,6 +82,7 @@ interface QuestionProps {
   question: QuizQuestion;
   answer?: QuizAnswer;
   isHandedIn: boolean;
+  isClosed: boolean;
   picked: string;
   onPick: (option: string) => void;
   collected?: boolean;
@@ -120,7 +127,7 @@ function Question(props: QuestionProps) {
               type="button"
               class={`quiz-option ${markOf(option)}`}
               aria-pressed={option === props.picked}
-              disabled={props.isHandedIn}
+              disabled={props.isClosed}
               onClick={() => props.onPick(option)}
             >
               {option}

@@ -1,4 +1,3 @@
-import Check from 'lucide-solid/icons/check';
 import ChevronRight from 'lucide-solid/icons/chevron-right';
 import { For, Show } from 'solid-js';
 import type {
@@ -19,6 +18,7 @@ export const PLAN_LABELS: Record<PlanStatus, { text: string; hint: string }> = {
   failed: { text: '需重备', hint: '上次备课没成功，点上课会重新备一次' },
   pending: { text: '待备课', hint: '点上课后老师先备这节课（约 1 分钟），备好即开讲' },
 };
+const TAKEN = { text: '已上完', hint: '这节课你上完了，点上课会从头再上一次' };
 
 interface LessonRowProps {
   lesson: LessonSummary;
@@ -33,14 +33,14 @@ interface LessonRowProps {
 /** A lesson, which can be begun here; opened, it shows the classes that were held on it. */
 export function LessonRow(props: LessonRowProps) {
   const { actions } = props;
-  const label = () => PLAN_LABELS[props.lesson.plan_status];
+  const label = () => (props.lesson.is_taken ? TAKEN : PLAN_LABELS[props.lesson.plan_status]);
   const attended = () =>
     props.aiLearners
       .filter((job) => isOnStage(job) && job.lesson_id === props.lesson.id)
       .map(({ session_id }) => session_id);
 
   return (
-    <tbody classList={{ open: props.open }}>
+    <tbody classList={{ open: props.open, taken: props.lesson.is_taken }}>
       <tr>
         <td>
           <button
@@ -53,9 +53,6 @@ export function LessonRow(props: LessonRowProps) {
             <ChevronRight size={14} />
             <span>
               第 {props.lesson.order_index + 1} 课 · {props.lesson.title}
-              <Show when={props.lesson.is_taken}>
-                <Check class="lesson-taken" size={14} role="img" aria-label="已上完" />
-              </Show>
             </span>
           </button>
         </td>

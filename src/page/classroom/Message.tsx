@@ -16,6 +16,7 @@ interface MessageProps {
   /** Its place in the conversation. */
   index: number;
   isLocated: boolean;
+  isLeftToAi: boolean;
   collected: Readonly<Record<string, boolean>>;
   onCollect: (cardId: number, collected: boolean) => void;
 }
@@ -61,6 +62,7 @@ export function Message(props: MessageProps) {
                   answers={quiz().answers}
                   isInReview={talk().turn?.said.paper === props.index}
                   isNext={paperToSend(talk()) === props.index}
+                  isLeftToAi={props.isLeftToAi}
                   picks={talk().picks}
                   onPick={(cardId, option) => write({ picks: { ...talk().picks, [cardId]: option } })}
                   collected={props.collected}
