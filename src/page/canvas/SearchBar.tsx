@@ -31,10 +31,11 @@ export function createSearch(nodes: () => NodeMap) {
       setText(next);
       setFound(undefined);
     },
-    /** Moves on by one match, round at both ends; gives the match, or nothing when there is none. */
+    /** Goes to the first match, then on by one, round at both ends; gives the match, or nothing when there is none. */
     step(by: 1 | -1): string | undefined {
-      const count = matches().length;
-      setFound(matches()[(index() + by + count) % count]);
+      const isAtMatch = matches().includes(found() ?? '');
+      const next = isAtMatch || by < 0 ? index() + by : 0;
+      setFound(matches().at(next % matches().length));
       return found();
     },
   };

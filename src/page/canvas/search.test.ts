@@ -17,7 +17,9 @@ it('finds by titles at once, by slides when they have come, and stays with the c
     const search = createSearch(nodes);
     search.type('光');
     expect([search.matches(), search.complete()]).toEqual([['2', '3'], false]);
-    expect(search.step(1)).toBe('3');
+    expect([search.step(-1), search.index()]).toEqual(['3', 1]);
+    search.type('光');
+    expect([search.step(1), search.step(1)]).toEqual(['2', '3']);
     setNodes(keyed([{ ...light[0]!, description: deck }, ...light.slice(1)]));
     expect([search.matches(), search.complete()]).toEqual([['1', '2', '3'], true]);
     expect(search.index()).toBe(2);
