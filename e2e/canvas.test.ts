@@ -154,6 +154,29 @@ it('never lets cards overlap, not even on their way', async () => {
   expect(overlaps(Object.values(await cards()))).toEqual([]);
 });
 
+it('moves nothing for whoever has asked the system to keep still', async () => {
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await show(['根', ['甲*', ['甲1']], ['乙']]);
+  const frames = await page.evaluate(
+    async (root) => {
+      const { engine } = canvasBench;
+      const seen: string[] = [];
+      engine.focusNode(root, 'center-in-viewport');
+      engine.celebrateAtViewport('finish');
+      engine.setFitNode(root);
+      for (let frame = 0; frame < 6; frame++) {
+        await new Promise(requestAnimationFrame);
+        const { zoom, panX, panY } = canvasBench.ws.cv.canvasState;
+        const boxes = Array.from(engine.scene.cards.values(), ({ box }) => box);
+        seen.push(JSON.stringify([zoom, panX, panY, boxes]) + engine.canvas.toDataURL());
+      }
+      return seen;
+    },
+    String((await nodeNamed('甲*')).id),
+  );
+  expect(new Set(frames.slice(2)).size).toBe(1);
+});
+
 it('draws every frame of a card that is folded away while it closes', async () => {
   await steadyClock();
   await autoCollapse(false);

@@ -2,6 +2,7 @@
  * Presents one node at a time: glides to its open card, follows it while it grows, moves on to the next one and at the
  * end goes back to where the user was. The user can take the camera at any moment. It moves the view, never the nodes.
  */
+import { isMotionReduced } from '../../ui/motion.ts';
 import { centredOn, clamp, lerp, type Rect, type Size, type View } from '../geometry.ts';
 
 type CameraPhase = 'focus' | 'pullback' | 'restore' | 'overview' | 'travel';
@@ -151,7 +152,7 @@ export function createCamera(world: CameraWorld) {
       collapseLeavingCard();
       return false;
     }
-    const progress = Math.min(1, (world.now() - start) / PHASE_MS[name]);
+    const progress = isMotionReduced() ? 1 : Math.min(1, (world.now() - start) / PHASE_MS[name]);
     world.setView(progress === 1 ? target : lerpView(from, target, easeInOutCubic(progress)));
     world.requestFrame();
     if (progress < 1) return true;
@@ -171,7 +172,8 @@ export function createCamera(world: CameraWorld) {
     if (!card) return;
     const current = world.view();
     const gap = fitZoomOf(card, box) - current.zoom;
-    const zoom = current.zoom + (Math.abs(gap) <= 0.001 ? gap : gap * FOLLOW_RATE);
+    const isOneStep = Math.abs(gap) <= 0.001 || isMotionReduced();
+    const zoom = current.zoom + (isOneStep ? gap : gap * FOLLOW_RATE);
     const next = cardView(card, zoom, box);
     const moved =
       Math.abs(next.zoom - current.zoom) > 0.0001 ||

@@ -1,4 +1,5 @@
 /** Sparks and confetti for a recalled point, and a ring that grows around its card. All in world units. */
+import { isMotionReduced } from '../../ui/motion.ts';
 import { roundRectPath, strokeWith } from '../brush.ts';
 import { CARD_RADIUS } from '../card/metrics.ts';
 import { type Rect, type Size, toWorldPoint, type View } from '../geometry.ts';
@@ -84,6 +85,7 @@ export class CelebrationEffect {
   }
 
   celebrate(rect: Rect, kind: CelebrationKind): void {
+    if (isMotionReduced()) return;
     const burst = BURSTS[kind];
     const cx = rect.x + rect.w / 2;
     const cy = rect.y + rect.h / 2;
@@ -169,7 +171,7 @@ export function burstRect(view: View, size: Size): Rect {
 
 function drawRing(context: CanvasRenderingContext2D, rect: Rect, progress: number): void {
   const color = activeCanvasTheme().flashRing;
-  const reach = 6 + 26 * progress;
+  const reach = 6 + (isMotionReduced() ? 0 : 26 * progress);
   const opacity = 1 - progress ** 2;
   context.save();
   context.globalAlpha = opacity;

@@ -3,6 +3,7 @@
  * one pace, so cards that are apart before and after stay apart on the way: a card that opens pushes its neighbours
  * aside. Cards that appear grow out of their parent, and cards that go shrink back into it.
  */
+import { isMotionReduced } from '../../ui/motion.ts';
 import { lerpRect, type Rect, rectsMeet, rightMiddle } from '../geometry.ts';
 import { restingBox, type Scene, type SceneCard, type SceneChange, type SceneEdge } from './scene.ts';
 
@@ -110,7 +111,7 @@ export function createGlide(scene: Scene) {
       lastStep = now;
       for (const [card, flight] of flights) {
         flight.elapsed += passed;
-        const progress = Math.min(1, flight.elapsed / GLIDE_MS);
+        const progress = isMotionReduced() ? 1 : Math.min(1, flight.elapsed / GLIDE_MS);
         const to = flight.exit ?? restingBox(card);
         card.box = progress < 1 ? lerpRect(flight.from, to, easeOutCubic(progress)) : to;
         if (progress === 1) {
