@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getLogsByTaskId } from '../db/callLog.ts';
 import { getDatabase } from '../db/index.ts';
 import { getNode, updateNode } from '../db/maps/mindmaps.ts';
-import { getTaskById, getTasks, updateTask } from '../db/tasks.ts';
+import { getTaskById, getTasks, listTaskSummaries, updateTask } from '../db/tasks.ts';
 import { parseDeck } from '../shared/deck.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import type { Task, TaskRequest } from '../shared/records/task.ts';
@@ -260,12 +260,15 @@ test('the list of tasks carries no long texts, and one damaged record hides no o
   );
   updateTask(long!, { result: '{"nodes":[]}' });
   getDatabase().prepare(`UPDATE tasks SET input_params = '{' WHERE id = ?`).run(damaged);
-  const [second, first] = getTasks();
+  const [second, first] = listTaskSummaries();
   expect(JSON.parse(first!.input_params)).toEqual({ prompt: '光'.repeat(300), is_question: false });
   expect(first).not.toHaveProperty('result');
   expect(second).toMatchObject({ id: damaged, input_params: '{}' });
-  expect(engine.events[0]!.payload).toEqual(first);
-  expect(JSON.parse(getTaskById(long!)!.input_params)).toMatchObject({ source_text: '原文' });
+
+  // Whoever asks for the tasks themselves, or hears of a new one, gets all of it.
+  const whole = getTasks()[1]!;
+  expect([whole.result, JSON.parse(whole.input_params).source_text]).toEqual(['{"nodes":[]}', '原文']);
+  expect(engine.events[0]!.payload).toMatchObject({ id: long, input_params: whole.input_params });
 });
 
 test('a result that cannot be written down ends the task all the same', async () => {

@@ -8,7 +8,7 @@ import { getStoredNode } from '../db/maps/mindmaps.ts';
 import { keepModelStep } from '../db/maps/modelSteps.ts';
 import { failureMessage, noteEnd } from '../db/storageFailure.ts';
 import { storeTogether } from '../db/storeTogether.ts';
-import { deleteTaskRow, getTaskById, insertTask, summaryOf, updateTask } from '../db/tasks.ts';
+import { deleteTaskRow, getTaskById, insertTask, updateTask } from '../db/tasks.ts';
 import { nowUnixSeconds } from '../db/time.ts';
 import { log } from '../shared/log.ts';
 import type { StoredNode } from '../shared/records/mapChange.ts';
@@ -38,7 +38,7 @@ export function createTask(input: TaskInput): Task {
   const is_question = node_id !== null && getStoredNode(node_id)?.from_question === 1;
   const params = { prompt, ragContext, mindmap_id: mindmap_id ?? undefined, source_text, is_question };
   const task = insertTask(input.task_type, params, mindmap_id, node_id);
-  broadcast('task:created', summaryOf(task, params));
+  broadcast('task:created', task);
   return task;
 }
 

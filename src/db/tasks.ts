@@ -3,12 +3,6 @@ import type { Task, TaskSummary, TaskType } from '../shared/records/task.ts';
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
-/** What a task was asked, as far as everybody needs to know it. */
-interface TaskParams {
-  prompt?: string;
-  is_question?: boolean;
-}
-
 /** The characters of a prompt that the task center has room for. */
 const PROMPT_SHOWN = 300;
 
@@ -41,8 +35,14 @@ export function getTaskById(id: number): Task | null {
   return row ? mapTaskRow(row as TaskRow) : null;
 }
 
-/** Newest first. Long texts stay in the database: those of a week would keep the host busy for seconds. */
-export function getTasks(): TaskSummary[] {
+/** Newest first, with all that was asked and answered. */
+export function getTasks(): Task[] {
+  const rows = getDatabase().prepare('SELECT * FROM tasks ORDER BY id DESC').all();
+  return (rows as TaskRow[]).map(mapTaskRow);
+}
+
+/** The same for a list. Long texts stay in the database: those of a week would keep the host busy for seconds. */
+export function listTaskSummaries(): TaskSummary[] {
   const rows = getDatabase()
     .prepare(
       `SELECT id, task_type, status, progress, error_message, mindmap_id, node_id, created_at, updated_at, completed_at,
@@ -52,13 +52,10 @@ export function getTasks(): TaskSummary[] {
     .all() as (Omit<TaskRow, 'input_params' | 'result'> & { input: string | null })[];
   return rows.map(({ input, ...row }) => {
     const [prompt, is_question] = JSON.parse(input ?? '[]');
-    return summaryOf(mapTaskRow({ ...row, result: '', input_params: '' }), { prompt, is_question });
+    const input_params = JSON.stringify({ prompt: prompt?.slice(0, PROMPT_SHOWN), is_question });
+    const { result, ...task } = mapTaskRow({ ...row, input_params, result: '' });
+    return task;
   });
-}
-
-export function summaryOf({ result, ...task }: Task, { prompt, is_question }: TaskParams): TaskSummary {
-  const shown = { prompt: prompt?.slice(0, PROMPT_SHOWN), is_question };
-  return { ...task, input_params: JSON.stringify(shown) };
 }
 
 export function updateTask(id: number, change: TaskChange): void {

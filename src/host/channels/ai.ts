@@ -5,7 +5,7 @@ import { createTask, deleteTask, startTask, stopTask } from '../../ai/tasks.ts';
 import { getLogById, getLogsByTaskId } from '../../db/callLog.ts';
 import { findDefaultProvider, getProvider } from '../../db/providers.ts';
 import { getSlideAnimation } from '../../db/slideAnimations.ts';
-import { getTaskById, getTasks } from '../../db/tasks.ts';
+import { getTaskById, getTasks, listTaskSummaries } from '../../db/tasks.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
 import { log } from '../../shared/log.ts';
 import type { SlideRef } from '../../shared/records/slideAnimation.ts';
@@ -22,6 +22,7 @@ export const aiHandlers: ChannelGroup<'ai'> = {
   },
   'ai:stopTask': stopTask,
   'ai:getTasks': getTasks,
+  'ai:listTaskSummaries': listTaskSummaries,
   'ai:getTask': getTaskById,
   'ai:deleteTask': deleteTask,
   'ai:testProvider': testProvider,

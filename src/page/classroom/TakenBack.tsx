@@ -36,7 +36,7 @@ export function TakenBack(props: { learning: LearningController }) {
   const remove = async () => {
     const cards = flashcards();
     if (!(await turnUndo.takeBack(sessionId(), onMap()))) return;
-    if (cards.length > 0) await desktopAPI.review.delete(cards);
+    if (cards.length > 0) await desktopAPI.review.remove(cards);
     await settle();
   };
 

@@ -174,7 +174,7 @@ function createLearningSession(scope: WorkspaceScope) {
   function startLearning(kbId: number, mindmapId: number, lessonId: number | null = null): Promise<void> {
     const { learning } = desktopAPI;
     return enterByClick(async () => {
-      const course = await learning.getOrCreateCourse({ kb_id: kbId });
+      const course = await learning.getOrCreateCourse(kbId);
       const [lessons, classes] = await Promise.all([
         learning.listLessons(course.id),
         learning.listSessionHistory(),

@@ -164,7 +164,7 @@ export function createManagedCards() {
         ids: chosen(),
         becomes: null,
         async work(ids) {
-          const { deleted } = await desktopAPI.review.delete(ids);
+          const { deleted } = await desktopAPI.review.remove(ids);
           return `已删除 ${deleted} 张闪卡${deleted > 0 ? '，其答疑记录一并清除。' : '。'}`;
         },
         say: () => '删除失败，请重试',

@@ -76,7 +76,7 @@ export function BaseDetail(props: BaseDetailProps) {
     changes.run('reorder documents', async () => {
       documents.change((list) => docIds.flatMap((id) => list.find((document) => document.id === id) ?? []));
       try {
-        await desktopAPI.kb.reorderDocuments({ kbId: props.base.id, docIds });
+        await desktopAPI.kb.reorderDocuments(props.base.id, docIds);
       } finally {
         await documents.reload();
       }

@@ -52,9 +52,7 @@ export function LessonList(props: LessonListProps) {
                 <LessonRow
                   lesson={lesson()}
                   onRename={(title) =>
-                    changes.run('rename lesson', () =>
-                      desktopAPI.learning.renameLesson({ lessonId: id, title }),
-                    )
+                    changes.run('rename lesson', () => desktopAPI.learning.renameLesson(id, title))
                   }
                   onDelete={() => changes.run('delete lesson', () => desktopAPI.learning.deleteLesson(id))}
                 />

@@ -110,13 +110,13 @@ it('skips no card when the learner goes on before his grade is stored', async ()
 
 it('goes on without a card that was deleted on another device', async () => {
   const round = await startRound();
-  await desktopAPI.review.delete([ids[0]!]);
+  await desktopAPI.review.remove([ids[0]!]);
   await round.choose('错');
   expect([round.current()?.id, round.error()]).toEqual([
     ids[1],
     '刚才那张卡已经在别处删掉了，这一轮不再问它',
   ]);
-  await desktopAPI.review.delete([ids[1]!]);
+  await desktopAPI.review.remove([ids[1]!]);
   await round.choose('对');
   await round.grade(3);
   expect([round.current(), round.cards()]).toEqual([undefined, []]);

@@ -164,7 +164,7 @@ export function createCardRound(
     actions.run(
       'delete flashcard',
       async () => {
-        await desktopAPI.review.delete([card.id]);
+        await desktopAPI.review.remove([card.id]);
         batch(() => {
           drop(card.id);
           moveTo(Math.min(index(), cards().length - 1));

@@ -21,7 +21,7 @@ let dispose: () => void;
 beforeEach(() => {
   stored = [task(903, 'pending'), task(902, 'running'), task(901, 'running')];
   globalThis.desktopAPI = createDesktopApi({
-    invoke: async (channel) => (channel === 'ai:getTasks' ? structuredClone(stored) : undefined),
+    invoke: async (channel) => (channel === 'ai:listTaskSummaries' ? structuredClone(stored) : undefined),
     subscribe: (channel, listener) => {
       listeners.set(channel, listener);
       return () => listeners.delete(channel);

@@ -6,7 +6,7 @@ import { createHostData } from '../ui/hostData.ts';
 import { FINISHED_TASK_STATUSES, hideTask } from '../workspace/runningTasks.ts';
 
 export function createTaskList() {
-  const tasks = createHostData('tasks', () => desktopAPI.ai.getTasks(), {
+  const tasks = createHostData('tasks', () => desktopAPI.ai.listTaskSummaries(), {
     on: [desktopAPI.onTaskCreated, desktopAPI.onTaskComplete, desktopAPI.onTaskError],
   });
   const changes = createActions();

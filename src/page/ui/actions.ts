@@ -4,7 +4,7 @@
  *   const changes = createActions();
  *   const remove = (card: Card) =>
  *     changes.run('delete flashcard', async () => {
- *       await desktopAPI.review.delete([card.id]);
+ *       await desktopAPI.review.remove([card.id]);
  *       await cards.reload();
  *     });
  *

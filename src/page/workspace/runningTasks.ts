@@ -64,7 +64,7 @@ export async function endMissedTasks(): Promise<void> {
   const known = [...runningTasks().keys()];
   if (known.length === 0) return;
   try {
-    const tasks = await desktopAPI.ai.getTasks();
+    const tasks = await desktopAPI.ai.listTaskSummaries();
     for (const id of known) {
       const status = tasks.find((task) => task.id === id)?.status;
       if (status && !FINISHED_TASK_STATUSES.includes(status)) continue;

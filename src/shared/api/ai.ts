@@ -9,7 +9,9 @@ export interface AiChannels {
   'ai:startTask': (request: TaskRequest) => Task;
   'ai:stopTask': (taskId: number) => void;
   /** Newest first. */
-  'ai:getTasks': () => TaskSummary[];
+  'ai:getTasks': () => Task[];
+  /** The same for a list, without the long texts. */
+  'ai:listTaskSummaries': () => TaskSummary[];
   /** The whole record, with everything that the task was given and has made. */
   'ai:getTask': (taskId: number) => Task | null;
   'ai:deleteTask': (taskId: number) => void;

@@ -82,11 +82,34 @@ const RENAMED = {
     coachRestart: 'recall:coach:restart',
   },
   casual: { remove: 'casual:delete' },
+  review: { remove: 'review:delete' },
   agents: { list: 'agent:list', create: 'agent:create', update: 'agent:update', remove: 'agent:remove' },
   goal: { remove: 'goal:delete', setSlots: 'slots:set' },
 } as const satisfies Record<string, Record<string, Channel>>;
 
 type Renamed = typeof RENAMED;
+
+/** Channels that take as one object what their methods are given one after the other, by these names. */
+const PACKED = {
+  'kb:reorderDocuments': ['kbId', 'docIds'],
+  'learning:getOrCreateCourse': ['kb_id', 'name'],
+  'learning:renameLesson': ['lessonId', 'title'],
+} as const satisfies { [C in Channel]?: readonly [string, string] };
+
+type Packed = typeof PACKED;
+
+type Unpacked<Whole, Names> = Names extends readonly [
+  infer First extends keyof Whole,
+  infer Second extends keyof Whole,
+]
+  ? undefined extends Whole[Second]
+    ? [first: Whole[First], second?: Whole[Second]]
+    : [first: Whole[First], second: Whole[Second]]
+  : never;
+
+type MethodArguments<C extends Channel> = C extends keyof Packed
+  ? Unpacked<Parameters<ChannelMap[C]>[0], Packed[C]>
+  : Parameters<ChannelMap[C]>;
 
 const SUBSCRIPTIONS = {
   onTaskProgress: 'task:progress',
@@ -109,7 +132,7 @@ const OWN_SUBSCRIPTIONS = {
   asr: { onStreamResult: 'asr:stream:result', onStreamDied: 'asr:stream:died' },
 } as const;
 
-type Method<C extends Channel> = (...args: Parameters<ChannelMap[C]>) => Promise<ReturnType<ChannelMap[C]>>;
+type Method<C extends Channel> = (...args: MethodArguments<C>) => Promise<ReturnType<ChannelMap[C]>>;
 
 type Subscriptions<Names extends Record<string, EventChannel>> = {
   [S in keyof Names]: (listener: (payload: EventMap[Names[S]]) => void) => () => void;
@@ -155,10 +178,14 @@ export function createDesktopApi(carrier: ApiCarrier): DesktopApi {
     const renamed: Record<string, Channel> = RENAMED[namespace as keyof Renamed] ?? {};
     return madeWhenUsed(ownMembers[namespace] ?? {}, (verb) => {
       const channel = renamed[verb] ?? `${namespace}:${verb}`;
-      return (...args: unknown[]) => carrier.invoke(channel, args);
+      const names = PACKED[channel as keyof Packed];
+      return (...args: unknown[]) => carrier.invoke(channel, names ? [packed(names, args)] : args);
     });
   }) as DesktopApi;
 }
+
+const packed = (names: readonly string[], args: readonly unknown[]) =>
+  Object.fromEntries(names.map((name, place) => [name, args[place]]));
 
 /** Types know every name, and no list of them exists at run time: what is asked for is made then, once. */
 function madeWhenUsed(target: Record<string, unknown>, make: (name: string) => unknown): object {

@@ -1,10 +1,10 @@
 import type { MapChange } from '../records/mapChange.ts';
 import type { Mindmap } from '../records/mindmap.ts';
-import type { TaskSummary } from '../records/task.ts';
+import type { Task } from '../records/task.ts';
 
 /** Every event that the host pushes, with its payload. */
 export interface EventMap {
-  'task:created': TaskSummary;
+  'task:created': Task;
   'task:progress': { id: number; progress: number };
   /** With what the result has changed on its map, or with the map that was made of it. */
   'task:complete': { id: number; result: unknown; change?: MapChange; mindmap?: Mindmap };

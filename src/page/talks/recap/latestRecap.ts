@@ -30,7 +30,7 @@ const isRecapOf = (mindmapId: number, task: TaskSummary) =>
   task.task_type === 'recap' && task.mindmap_id === mindmapId;
 
 async function readLatest(mindmapId: number): Promise<Recap | null> {
-  const tasks = await desktopAPI.ai.getTasks();
+  const tasks = await desktopAPI.ai.listTaskSummaries();
   const latest = tasks.find((task) => isRecapOf(mindmapId, task));
   if (latest?.status !== 'completed') return latest ?? null;
   const task = await desktopAPI.ai.getTask(latest.id);
