@@ -67,7 +67,7 @@ test('a call whose start could not be logged still leaves one complete row', () 
   expect(others).toEqual([]);
 });
 
-test('the clean-up takes old calls and old finished tasks, never an old task that runs', () => {
+test('the clean-up takes old calls and old finished tasks, never an old task that runs', async () => {
   for (const status of ['completed', 'running', 'completed'] as const) {
     const { id } = createTask({ task_type: 'exam' });
     updateTask(id, { status });
@@ -76,6 +76,6 @@ test('the clean-up takes old calls and old finished tasks, never an old task tha
   for (const table of ['tasks', 'llm_logs']) {
     getDatabase().exec(`UPDATE ${table} SET created_at = created_at - 8 * 86400 WHERE id < 3`);
   }
-  expect(cleanupExpired()).toEqual({ logs: 2, tasks: 1 });
+  expect(await cleanupExpired()).toEqual({ logs: 2, tasks: 1 });
   expect(getTasks().map((task) => task.id)).toEqual([3, 2]);
 });

@@ -2,6 +2,7 @@
 import { log } from '../shared/log.ts';
 import type { LlmLogRecord, TokenUsage } from '../shared/records/llmLog.ts';
 import { getDatabase } from './index.ts';
+import { untilOurTurn } from './otherPrograms.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 export interface CallStart {
@@ -27,6 +28,8 @@ type LogRow = Omit<LlmLogRecord, 'created_at' | 'completed_at'> & {
 };
 
 const KEPT_DAYS = 7;
+/** Rows that are deleted at one go; each holds the long texts of a call. */
+const PORTION = 50;
 const START_COLUMNS = ['task_id', 'task_type', 'provider_name', 'model_id', 'prompt', 'status', 'created_at'];
 const OUTCOME_COLUMNS = [
   'status',
@@ -94,15 +97,29 @@ export function getLogsByTaskId(taskId: number): LlmLogRecord[] {
 }
 
 /** Deletes the calls and the finished tasks that are older than a week. */
-export function cleanupExpired(): { logs: number; tasks: number } {
-  const cutOff = nowUnixSeconds() - KEPT_DAYS * 86400;
-  const database = getDatabase();
-  const logs = database.prepare('DELETE FROM llm_logs WHERE created_at < ?').run(cutOff).changes;
-  const tasks = database
-    .prepare("DELETE FROM tasks WHERE created_at < ? AND status IN ('completed', 'failed', 'stopped')")
-    .run(cutOff).changes;
+export async function cleanupExpired(): Promise<{ logs: number; tasks: number }> {
+  const logs = await deletePortions(
+    'DELETE FROM llm_logs WHERE id IN (SELECT id FROM llm_logs WHERE created_at < @cutOff LIMIT @portion)',
+  );
+  // Looks at the oldest alone, since the dates lie behind long texts.
+  const tasks = await deletePortions(
+    `DELETE FROM tasks WHERE id IN (SELECT id FROM tasks ORDER BY id LIMIT @portion)
+       AND created_at < @cutOff AND status IN ('completed', 'failed', 'stopped')`,
+  );
   log.info(`[LlmLog] Cleanup: deleted ${logs} logs, ${tasks} tasks older than ${KEPT_DAYS} days`);
   return { logs, tasks };
+}
+
+/** All at once, what years have left would stop the host for seconds. */
+async function deletePortions(sql: string): Promise<number> {
+  const cutOff = nowUnixSeconds() - KEPT_DAYS * 86400;
+  let deleted = 0;
+  for (;;) {
+    await untilOurTurn();
+    const { changes } = getDatabase().prepare(sql).run({ cutOff, portion: PORTION });
+    if (changes === 0) return deleted;
+    deleted += changes;
+  }
 }
 
 function insertRow(columns: string[], values: object): number {

@@ -2,7 +2,7 @@
  * Another program, as one that makes a backup, may hold the database's file. Who has to write then waits beside all other
  * work, since a statement that waits for it by itself stops the whole host.
  */
-import { setTimeout as pause } from 'node:timers/promises';
+import { setImmediate as letOthersIn, setTimeout as pause } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { BRIEF_WAIT, getDatabase } from './index.ts';
 
@@ -27,6 +27,12 @@ export async function untilFree(): Promise<void> {
     });
     isFree = await look;
   }
+}
+
+/** Before each portion of long work other calls get their turn, and other programs that hold the file. */
+export async function untilOurTurn(): Promise<void> {
+  await letOthersIn();
+  await untilFree();
 }
 
 /** While it is false, no statement waits by itself any more. */

@@ -31,6 +31,8 @@ import { leaveAddress, lockSingleInstance, readAddress, releaseSingleInstance } 
 import { findUserDataFolder, prepareUserDataFolder } from './userDataFolder.ts';
 
 const CLEAN_UP_INTERVAL_MS = 3600 * 1000;
+/** Who never has the program open for an hour has things cleaned up too, but not while it starts. */
+const FIRST_CLEAN_UP_MS = 60 * 1000;
 
 let cleanUpTimer: NodeJS.Timeout | undefined;
 let stopping = false;
@@ -72,7 +74,7 @@ function startHost(): void {
     onListening: printAddresses,
     onPortRefused: printRefusedPort,
   });
-  cleanUpTimer = setInterval(cleanUpOldRecords, CLEAN_UP_INTERVAL_MS);
+  cleanUpTimer = setTimeout(cleanUp, FIRST_CLEAN_UP_MS);
   startAttendanceScan();
   keepRunning();
 }
@@ -80,7 +82,7 @@ function startHost(): void {
 async function stopHost(): Promise<void> {
   if (stopping) return;
   stopping = true;
-  clearInterval(cleanUpTimer);
+  clearTimeout(cleanUpTimer);
   stopAttendanceScan();
   stopWebServer();
   await getMainWindow()?.close();
@@ -134,12 +136,13 @@ function registerChannelHandlers(): void {
   log.info('[IPC] All handlers registered');
 }
 
-function cleanUpOldRecords(): void {
+async function cleanUp(): Promise<void> {
   try {
-    cleanupExpired();
+    await cleanupExpired();
   } catch (error) {
     log.error('[Cleanup] Failed to clean expired logs/tasks:', error);
   }
+  if (!stopping) cleanUpTimer = setTimeout(cleanUp, CLEAN_UP_INTERVAL_MS);
 }
 
 function printAddresses(): void {

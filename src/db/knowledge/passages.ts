@@ -6,7 +6,7 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { log } from '../../shared/log.ts';
 import { getDatabase, isFtsAvailable } from '../index.ts';
-import { untilFree } from '../otherPrograms.ts';
+import { untilOurTurn } from '../otherPrograms.ts';
 import { nowUnixSeconds } from '../time.ts';
 import { vectorToBlob } from '../vectors.ts';
 
@@ -60,12 +60,6 @@ export async function replacePassages(
     waitingPlaces.delete(place);
     removeLeftPassages();
   }
-}
-
-/** Before each portion other calls get their turn, and other programs that hold the file. */
-async function untilOurTurn(): Promise<void> {
-  await letOthersIn();
-  await untilFree();
 }
 
 /** An id that no document has, and no other passages. */

@@ -3,10 +3,10 @@
  * the maps are, where no page finds them; then all maps appear together, or none does.
  */
 import { randomUUID } from 'node:crypto';
-import { setImmediate as othersFirst } from 'node:timers/promises';
 import { cutIntoParts } from '../../shared/mapParts.ts';
 import type { Mindmap, MindmapCopy, MindmapInput, MindmapPart } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
+import { untilOurTurn } from '../otherPrograms.ts';
 import { createMindmap, deleteMindmap } from './mindmaps.ts';
 import { addEdge, addNode } from './rows.ts';
 
@@ -84,8 +84,8 @@ export async function importMindmaps(copies: readonly MindmapCopy[]): Promise<Mi
   let importId: string | null = null;
   for (const copy of copies) {
     for (const part of cutIntoParts(copy)) {
+      await untilOurTurn();
       importId = importPart(importId, part);
-      await othersFirst();
     }
   }
   return importId === null ? [] : finishImport(importId);
