@@ -10,6 +10,11 @@ const BODY = `哈希函数的输入是 **键**，输出是整数。
 |---|---|
 | 小明 | 3 号桶 |
 
+\`\`\`python
+total += error ** 2
+place(key, 3)
+\`\`\`
+
 \`\`\`mermaid
 flowchart LR
   键 --> 哈希函数
@@ -22,6 +27,9 @@ it.each([
   ['marks that are not shown', '**hash(key)**: 算出', ['hash(key)：算出']],
   ['a whole row', '3 | 小明', ['小明']],
   ['another order', '哈希函数 键', ['哈希函数']],
+  ['other blanks in code', 'total+=error**2', ['total += error  2']],
+  ['the end of a list of arguments', 'place(key, 3)', ['place(key']],
+  ['other words', '哈希函数的输入就是键', ['哈希函数的输入是 键']],
   ['what is nowhere', '链表', ['链表']],
 ])('a model that quotes with %s lights what the slide shows', (_, phrase, lit) => {
   const slides = readModelSlides([{ title: '页', body: BODY, steps: [{ say: '讲。', light: [phrase] }] }]);

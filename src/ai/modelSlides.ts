@@ -10,6 +10,10 @@ type Line = string[];
 const LINE_MARK = /^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+/;
 /** White space, marks of Markdown, and what stands between the cells of a row. */
 const NOT_COUNTED = /[\s*_~`#>|\\]/;
+const SHORT_PHRASE = 3;
+/** Shares of a phrase that a line must have, and have more than any other. */
+const ALIKE = 0.6;
+const APART = 0.15;
 const BETWEEN_WORDS = /[\s|/、:：=→]+/;
 
 export function readModelSlides(value: unknown): Slide[] | null {
@@ -18,11 +22,21 @@ export function readModelSlides(value: unknown): Slide[] | null {
 
 function withShownPhrases(slide: Slide): Slide {
   const lines = slide.body.split('\n').map(shownParts);
-  const steps = slide.steps.map((step) => ({
-    ...step,
-    light: step.light.map((phrase) => shownPhrase(phrase, lines) ?? phrase),
-  }));
+  const steps = slide.steps.map((step) => {
+    const light = step.light.map((phrase) => shownPhrase(phrase, lines) ?? phrase);
+    return { ...step, light: light.filter((phrase) => !isCutOff(phrase, light, lines)) };
+  });
   return { ...slide, steps };
+}
+
+/** What a comma has left of a line of code, such as the "2" of "f(1, 2)", would light wherever it stands. */
+function isCutOff(phrase: string, light: readonly string[], lines: readonly Line[]): boolean {
+  const standsBeside = (other: string) =>
+    other.length > phrase.length &&
+    lines.some((line) =>
+      line.some((part) => part.includes(other) && part.replace(other, '').includes(phrase)),
+    );
+  return phrase.length <= SHORT_PHRASE && light.some(standsBeside);
 }
 
 function shownParts(line: string): Line {
@@ -33,7 +47,35 @@ function shownParts(line: string): Line {
 function shownPhrase(phrase: string, lines: readonly Line[]): string | null {
   const parts = lines.flat();
   if (parts.some((part) => part.includes(phrase))) return phrase;
-  return findFirst(parts, (part) => quoted(part, phrase)) ?? scattered(lines, phrase);
+  return (
+    findFirst(parts, (part) => quoted(part, phrase)) ?? scattered(lines, phrase) ?? reworded(parts, phrase)
+  );
+}
+
+/** The part that has most of the phrase, when no other comes near it. */
+function reworded(parts: readonly string[], phrase: string): string | null {
+  const wanted = [...letterPairs(phrase)];
+  const ranked = parts
+    .map((part) => {
+      const pairs = letterPairs(part);
+      return { part, share: wanted.filter((pair) => pairs.has(pair)).length / wanted.length };
+    })
+    .sort((a, b) => b.share - a.share);
+  const [best, next] = ranked;
+  if (!best || !(best.share >= ALIKE) || (next?.share ?? 0) > best.share - APART) return null;
+  // A deck cuts its phrases at commas.
+  return best.part
+    .split(/[,，;；]/)
+    .sort((a, b) => b.length - a.length)[0]!
+    .trim();
+}
+
+function letterPairs(text: string): Set<string> {
+  const letters = text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
+  return new Set(Array.from(letters.slice(1), (letter, index) => letters[index] + letter));
 }
 
 /** The phrase as the text writes it, whatever white space, marks and widths of characters lie between. */

@@ -12,6 +12,7 @@ import { fixWavSizes, isWavHeaderConsistent } from '../../shared/wav.ts';
 import { withoutKeys } from '../withoutKeys.ts';
 import { resolveTtsProvider, type Speaker, withVoiceOverride } from './config.ts';
 import { isRetryableTtsError, ttsErrorText } from './errors.ts';
+import { readSigns } from './readSigns.ts';
 
 const TTS_MAX_ATTEMPTS = 6;
 const TTS_RETRY_STEP_MS = 800;
@@ -67,7 +68,7 @@ async function repair(path: string): Promise<void> {
 async function synthesize({ provider, credentials }: Speaker, text: string): Promise<Uint8Array> {
   for (let attempt = 1; ; attempt++) {
     try {
-      return await provider.synthesize(credentials, text);
+      return await provider.synthesize(credentials, readSigns(text));
     } catch (error) {
       const reason = withoutKeys(ttsErrorText(error), credentials);
       if (attempt === TTS_MAX_ATTEMPTS || !isRetryableTtsError(reason)) {
