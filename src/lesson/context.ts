@@ -24,7 +24,14 @@ import { type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts
 import { branchNote, currentStep } from './instructions.ts';
 import type { Passages } from './knowledge.ts';
 import { lastExchange, learnerMistakes, learnerWords, openMistakes } from './memory.ts';
-import { isTutorsTurn, lessonOccasion, type Occasion, onlyGoesOn, type QuizAtHand } from './occasion.ts';
+import {
+  isTutorsTurn,
+  lessonOccasion,
+  type Occasion,
+  onlyGoesOn,
+  type QuizAtHand,
+  wantsToSkip,
+} from './occasion.ts';
 
 export interface TurnInput {
   session: LearningSession;
@@ -66,7 +73,9 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
   const earlier = input.history.filter(({ step }) => step !== undefined && step !== stepIndex);
   const occasion = turnOccasion(input);
   const snapshot = currentSnapshot(said, input.mindmapNodes);
-  const state = { current_step: currentStep(steps, stepIndex, occasion) };
+  const isFirstCard =
+    stepIndex === 0 && lesson.lesson_plan?.diagram && !said.some(({ nodeChanges }) => nodeChanges);
+  const state = { current_step: currentStep(steps, stepIndex, occasion, Boolean(isFirstCard)) };
   const mistakes = openMistakes(earlier);
   const system = [
     renderCourseOverviewPage(input.courseLessons, input.attendedLessons, input.fetched.overview),
@@ -89,9 +98,9 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
 
 export function turnOccasion(input: Omit<TurnInput, 'fetched'>): Occasion {
   const { quiz, stepIndex, steps } = input;
-  return (
-    quiz?.occasion ?? lessonOccasion(segmentTranscript(input), stepIndex, steps.length, asksSomething(input))
-  );
+  if (quiz) return quiz.occasion;
+  const isOpened = wantsToSkip(input.answer);
+  return lessonOccasion(segmentTranscript(input), stepIndex, steps.length, asksSomething(input), isOpened);
 }
 
 /** Whether there is something to answer before the class goes on. */
@@ -197,7 +206,7 @@ function learnerBlock({ answer, classmateQuestions, teachMode }: TurnInput, occa
 function classmateBlock(questions: readonly string[], hasSpoken: boolean): string {
   if (questions.length === 0) return '';
   const learner = hasSpoken ? `学习者自己也说了话，见${MARKERS.latestAnswer}` : '学习者自己这一回合没有说话';
-  const note = `旁边的同学当场问出口的话；${learner}。每一条都要回应，先按铁律 13 在教案里找到它的位置：属于还没讲到的步骤，用一句话说后面会讲到；其他的逐条用陈述句讲清楚。correctness 只判断学习者自己的话。`;
+  const note = `旁边的同学当场问出口的话；${learner}。每一条都要回应，先按铁律 13 在教案里找到它的位置，该现在讲的逐条用陈述句讲清楚。correctness 只判断学习者自己的话。`;
   const list =
     questions.length === 1
       ? questions[0]

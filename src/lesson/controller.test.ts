@@ -91,6 +91,13 @@ test('a question before a step begins leaves the step to be taught', async () =>
   expect(lesson.session().current_step_index).toBe(0);
 });
 
+test('whoever knows a step already is taught the rest of it at once, or goes on to the next', async () => {
+  lesson.answer('tutor', explain({ step_completed: true }));
+  await send('我会了，跳过第 1 段');
+  expect(told('【会话状态】')).toContain('这一步是一个里程碑');
+  expect(lesson.session().current_step_index).toBe(1);
+});
+
 test('two turns at once lose nothing of each other', async () => {
   await Promise.all([send('先问'), send('后问')]);
   expect(lesson.session().messages.map(({ role }) => role)).toEqual([

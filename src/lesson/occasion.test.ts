@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { onlyGoesOn } from './occasion.ts';
+import { onlyGoesOn, wantsToSkip } from './occasion.ts';
 
 test.each([
   ['', true],
@@ -13,4 +13,14 @@ test.each([
   ['讲一下链表', false],
 ])('"%s" says no more than "go on": %s', (words, expected) => {
   expect(onlyGoesOn(words)).toBe(expected);
+});
+
+test.each([
+  ['我会了，跳过第 3 段', true],
+  ['这个我上一课就会了', true],
+  ['我没学过化学，也没有学过物理', false],
+  ['学不会了', false],
+  ['可以跳过吗？', false],
+])('"%s" asks to leave out what is known: %s', (words, expected) => {
+  expect(wantsToSkip(words)).toBe(expected);
 });

@@ -48,6 +48,8 @@ export function lessonOccasion(
   stepIndex: number,
   stepCount: number,
   asksSomething: boolean,
+  /** What the learner has just said makes the preview needless. */
+  skipsPreview = false,
 ): Occasion {
   const own = said.filter(({ step }) => step === stepIndex);
   const turns = own.filter(isTutorsTurn);
@@ -56,6 +58,7 @@ export function lessonOccasion(
   }
   // Whoever opens a step with questions gets his answers, and the preview after them.
   const isOpened =
+    skipsPreview ||
     turns.some(({ action }) => action === 'preview_segment') ||
     own.some(({ role, content }) => role === 'user' && onlyGoesOn(content));
   if (isOpened) return 'teach';
@@ -72,4 +75,9 @@ const GOES_ON =
 /** Whether the learner has said no more than that he follows. */
 export function onlyGoesOn(words: string): boolean {
   return !/[?？]/.test(words) && GOES_ON.test(words);
+}
+
+/** Whether he claims to know already what would come now. */
+export function wantsToSkip(words: string): boolean {
+  return !/[?？]/.test(words) && /跳过|(?<![不没]|没有)(?:会了|学过|掌握了)/.test(words);
 }

@@ -13,7 +13,7 @@ type Spoken = Pick<SessionMessage, 'content' | 'playbill' | 'playbackSource' | '
 
 export function composeMessage(
   mindmapId: number | null,
-  { action, playbill, nodeProposals }: Pick<TeachingTurn, 'action' | 'playbill' | 'nodeProposals'>,
+  { playbill, nodeProposals }: Pick<TeachingTurn, 'playbill' | 'nodeProposals'>,
   reply: string,
   changes: readonly NodeChange[],
 ): Spoken {
@@ -28,9 +28,8 @@ export function composeMessage(
   }
   const slides = joined(taughtChanges(changes).map(({ nodeId }) => cardText(nodeId)));
   if (slides && reply) {
-    return action === 'explain'
-      ? { content: `${slides}\n\n${reply}`, playbackSource: 'slides_then_reply', playbackText: reply }
-      : { content: `${reply}\n\n${slides}`, playbackSource: 'reply_then_slides', playbackText: reply };
+    // What answers the learner comes first, or the lesson would go on as if he had said nothing.
+    return { content: `${reply}\n\n${slides}`, playbackSource: 'reply_then_slides', playbackText: reply };
   }
   return { content: slides || reply, playbackSource: slides ? 'slides' : 'reply' };
 }

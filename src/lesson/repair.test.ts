@@ -23,8 +23,8 @@ test('a stored reply in raw JSON becomes what the tutor meant, asked for only wh
   const repaired = await repair(0);
   expect(repaired).toMatchObject({
     message: {
-      content: '**光反应**\n\n水被分解。\n\n看图。',
-      playbackSource: 'slides_then_reply',
+      content: '看图。\n\n**光反应**\n\n水被分解。',
+      playbackSource: 'reply_then_slides',
       step: 0,
       nodeChanges: { changes: [{ title: '光反应' }] },
     },

@@ -78,7 +78,7 @@ export const lessonPlan = learningSpec('lesson_plan', lessonPlanText, {
       },
       diagram: {
         type: 'string',
-        description: `主线的骨架图，Markdown 示意图或字符图。${limits.DIAGRAM_MIN_STEPS} 步以上必填，放在第一张卡上。`,
+        description: `主线的骨架图，Markdown 示意图或字符图。${limits.DIAGRAM_MIN_STEPS} 步以上必填，老师把它放在第一张卡上，所以只写各步的名称和箭头。`,
       },
       steps: {
         type: 'array',
@@ -106,7 +106,8 @@ export const lessonPlan = learningSpec('lesson_plan', lessonPlanText, {
             },
             pitfall: {
               type: 'string',
-              description: '最容易混淆的一处：哪些概念会被当成一回事，各是什么意思，界线在哪里。',
+              description:
+                '最容易混淆的一处：哪些概念会被当成一回事，各是什么意思，界线在哪里。原文有错，也写在这里。',
             },
             check: { type: 'string', description: '讲完这一步后问的一句话，确认他跟上了。' },
           },
