@@ -3,9 +3,24 @@ import { join } from 'node:path';
 import { inTurn } from './inTurn.mjs';
 import { run } from './run.mjs';
 
+const PAGE = ['src/page', 'src/bridge'];
+const rooms = readdirSync('src').map((name) => `src/${name}`);
 const HALVES = [
-  { name: 'page', sources: ['src/page', 'src/bridge', 'src/shared', 'vite.page.config.ts'] },
-  { name: 'host', sources: ['src', 'bench', 'e2e', 'fakes', 'vite.host.config.ts'] },
+  { name: 'page', sources: [...PAGE, 'src/shared', 'vite.page.config.ts'] },
+  {
+    name: 'host',
+    sources: [
+      ...rooms.filter((room) => !PAGE.includes(room)),
+      ...[
+        'bench',
+        'e2e',
+        'fakes',
+        'src/page/canvas/node.fixture.ts',
+        'scripts/threads.mjs',
+        'vite.host.config.ts',
+      ],
+    ],
+  },
 ];
 
 /** Tried again for some seconds while another program holds a file. */

@@ -30,7 +30,7 @@ const faults = readdirSync('src', { recursive: true })
       const imported = relative('src', join('src', dirname(name), path))
         .split(sep)
         .join(posix.sep);
-      return mayImport(roomOf(name), roomOf(imported)) ? [] : `src/${name} must not import src/${imported}`;
+      return mayImport(name, imported) ? [] : `src/${name} must not import ${join('src', imported)}`;
     }).flat();
     const hasSql = roomOf(name) !== 'db' && text.includes('getDatabase');
     return hasSql ? [...imports, `src/${name} must leave its SQL to src/db`] : imports;
@@ -47,9 +47,10 @@ function roomOf(name) {
   return first === 'page' && rest.length > 0 ? `page/${second}` : first;
 }
 
-function mayImport(room, imported) {
-  // What lies outside, such as the program's version in package.json, belongs to no room.
-  if (room === imported || imported === '..') return true;
+/** Of what lies outside, the program knows its own version alone: stand-ins and tools are not installed with it. */
+function mayImport(name, importedName) {
+  const [room, imported] = [name, importedName].map(roomOf);
+  if (room === imported || importedName === '../package.json') return true;
   return Object.values(ROWS).some(
     (row) => row.includes(imported) && row.indexOf(imported) < row.indexOf(room),
   );
