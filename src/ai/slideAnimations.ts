@@ -1,4 +1,5 @@
 /** Has the model make an animation for one slide, or say why it needs none, and keeps the outcome for each slide. */
+import { joinWork } from '../base/joinWork.ts';
 import { getNode } from '../db/maps/mindmaps.ts';
 import { getSlideAnimation, saveSlideAnimation } from '../db/slideAnimations.ts';
 import { parseDeck } from '../shared/deck.ts';
@@ -12,11 +13,14 @@ import { executeRaw } from './modelCall.ts';
 import { nodePathTitles } from './nodeContext.ts';
 import { buildSlideAnimationPrompt } from './prompts/editor/messages.ts';
 import { SLIDE_ANIMATION_SCHEMA } from './prompts/editor/schemas.ts';
+import { questionKey } from './questionKey.ts';
 import { runTracked } from './tasks.ts';
 
 /** What the page calls and reads in an animation: without them it can't be played. */
 const CONTRACT_MARKERS = ['__qo_setTime', '__qo_duration'];
 const EXTERNAL_REF = /(?:src|href)\s*=\s*["']?(?:https?:|\/\/)/i;
+
+const underWay = new Map<string, Promise<unknown>>();
 
 export async function generateSlideAnimation(
   nodeId: number,
@@ -55,7 +59,9 @@ export async function generateSlideAnimation(
     log.info(`[SlideAnimator] node ${nodeId} slide ${slideIndex} ready=${result.ready}`);
     return { ready: result.ready, reason: result.ready ? '' : result.reason };
   };
-  await runTracked('slide_animation', title, work, { mindmapId: node.mindmap_id });
+  await joinWork(underWay, questionKey([nodeId, messages], provider), () =>
+    runTracked('slide_animation', title, work, { mindmapId: node.mindmap_id }),
+  );
   return (
     getSlideAnimation(nodeId, slideIndex) ?? {
       ready: false,

@@ -3,6 +3,7 @@
  * `task:complete` or `task:error`. The editor's tasks run here; other features bring their work to `runTracked`.
  */
 import { broadcast } from '../base/events.ts';
+import { joinWork } from '../base/joinWork.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { getStoredNode } from '../db/maps/mindmaps.ts';
 import { keepModelStep } from '../db/maps/modelSteps.ts';
@@ -17,6 +18,7 @@ import type { EditorTaskType, Task, TaskRequest, TaskType } from '../shared/reco
 import { callEditorModel } from './editorCall.ts';
 import { type Landing, landResult } from './landing.ts';
 import { buildNodeContext } from './nodeContext.ts';
+import { questionKey } from './questionKey.ts';
 import { stopSignals } from './stopSignals.ts';
 import { type EditorResult, finishEditorAnswer } from './taskResults.ts';
 
@@ -32,6 +34,25 @@ interface TrackedOptions {
 
 /** The editor tasks that are running now. */
 const abortControllers = new Map<number, AbortController>();
+
+/** By what was asked for. */
+const requested = new Map<string, { task: Task; end: Promise<void> }>();
+
+/** Gives the task at once. What is asked for on two devices at a time is one task. */
+export function requestTask(request: TaskRequest, provider: AiProvider): Task {
+  const { task_type, mindmap_id = null, node_id = null, prompt, ragContext, source_text } = request;
+  const node = node_id === null ? null : getStoredNode(node_id);
+  const told = node && [node.title, node.content, buildNodeContext(mindmap_id, node.id, true)];
+  const asked = [task_type, mindmap_id, node_id, prompt, ragContext, source_text, told];
+  const start = () => {
+    const task = createTask(request);
+    const end = startTask(task.id, provider).catch((error) => {
+      log.error('[IPC] startTask background execution failed:', error);
+    });
+    return { task, end };
+  };
+  return joinWork(requested, questionKey(asked, provider), start, ({ end }) => end).task;
+}
 
 export function createTask(input: TaskInput): Task {
   const { prompt, ragContext, mindmap_id = null, node_id = null, source_text } = input;
@@ -86,6 +107,8 @@ export function stopTask(id: number): void {
   const controller = abortControllers.get(id);
   if (controller) {
     controller.abort(new Error('Task aborted'));
+    // Whoever asks for the same from now on wants it done.
+    for (const [key, { task }] of requested) if (task.id === id) requested.delete(key);
     log.info(`[TaskManager] Task ${id} abort requested`);
   } else {
     log.warn(`[TaskManager] No running task ${id} to stop`);

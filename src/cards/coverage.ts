@@ -1,7 +1,9 @@
 /** Which exam points of a node its cards ask, and cards for those that none asks. */
 import { askModel } from '../ai/askModel.ts';
 import { coverage } from '../ai/prompts/learning/coverage.ts';
+import { questionKey } from '../ai/questionKey.ts';
 import { broadcast } from '../base/events.ts';
+import { joinWork } from '../base/joinWork.ts';
 import { listCoverage, saveCoverage } from '../db/cards/coverage.ts';
 import { insertFlashcard, listNodeFlashcards } from '../db/cards/flashcards.ts';
 import { learningContextOf } from '../db/cards/learningContext.ts';
@@ -22,22 +24,39 @@ const MOST_GAPS = 8;
 const NO_CARDS_NODE_MESSAGE =
   '这个知识点标了「无需卡片」，不用查缺口，也不用补卡。要恢复就在掌握情况那一行点「需要卡片」。';
 
+const evaluations = new Map<string, Promise<CoverageRecord>>();
+const fillings = new Map<string, Promise<Filled>>();
+
+interface Filled {
+  cards: Flashcard[];
+  gaps: number;
+}
+
 export async function evaluate(nodeId: number): Promise<CoverageRecord> {
-  const node = requireNode(nodeId);
-  const cards = listNodeFlashcards(nodeId);
+  const judged = materialOf(requireNode(nodeId));
+  return joinWork(evaluations, questionKey(judged), () => judge(nodeId, judged));
+}
+
+function materialOf(node: MindmapNode) {
+  const cards = listNodeFlashcards(node.id).map(({ front, correct_answer, back }) => ({
+    front,
+    correct_answer,
+    explanation: back,
+  }));
+  return { node: nodeMaterial(node), cards };
+}
+
+async function judge(nodeId: number, judged: ReturnType<typeof materialOf>): Promise<CoverageRecord> {
   const { reply } = await askModel({
     title: '闪卡 · 考点覆盖度评估',
     spec: coverage,
-    payload: {
-      node: nodeMaterial(node),
-      cards: cards.map(({ front, correct_answer, back }) => ({ front, correct_answer, explanation: back })),
-    },
-    mindmapId: node.mindmap_id,
+    payload: judged,
+    mindmapId: requireNode(nodeId).mindmap_id,
     emptyMessage: '覆盖度评估返回空结果',
   });
   requireNode(nodeId);
   // The cards that were judged: one added meanwhile makes the judgement stale.
-  const cards_at = cards.length;
+  const cards_at = judged.cards.length;
   const verdict = normalizeCoverageResult(reply);
   const record = { node_id: nodeId, ...verdict, cards_at, computed_at: nowUnixSeconds() };
   saveCoverage(record);
@@ -49,21 +68,19 @@ export async function evaluate(nodeId: number): Promise<CoverageRecord> {
 }
 
 /** The cards can be collected at once: whoever has asked may be gone when they are made. */
-export async function fillGaps(
-  nodeId: number,
-  collectsCards = false,
-): Promise<{ cards: Flashcard[]; gaps: number }> {
+export async function fillGaps(nodeId: number, collectsCards = false): Promise<Filled> {
   const filled = await addGapCards(nodeId, collectsCards);
   if (filled.cards.length > 0) broadcast('review:changed', { card_id: 0, rating: 0 });
   return filled;
 }
 
 /** Without a word to the pages: a whole map is told of once. */
-export async function addGapCards(
-  nodeId: number,
-  collected: boolean,
-): Promise<{ cards: Flashcard[]; gaps: number }> {
-  requireNode(nodeId);
+export async function addGapCards(nodeId: number, collected: boolean): Promise<Filled> {
+  const key = questionKey([materialOf(requireNode(nodeId)), collected]);
+  return joinWork(fillings, key, () => makeGapCards(nodeId, collected));
+}
+
+async function makeGapCards(nodeId: number, collected: boolean): Promise<Filled> {
   const [judged] = listCoverage([nodeId]);
   const { missing } = judged && !judged.stale ? judged : await evaluate(nodeId);
   const gaps = missing.slice(0, MOST_GAPS);

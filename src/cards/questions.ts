@@ -2,6 +2,8 @@
 import { askModel } from '../ai/askModel.ts';
 import { reviewAsk } from '../ai/prompts/learning/reviewQuestions.ts';
 import { sentSource } from '../ai/prompts/sentSource.ts';
+import { questionKey } from '../ai/questionKey.ts';
+import { joinWork } from '../base/joinWork.ts';
 import { insertExchange, listConversation, readMaterialsOf } from '../db/cards/questions.ts';
 import { getCourse } from '../db/course/courses.ts';
 import { storeTogether } from '../db/storeTogether.ts';
@@ -35,6 +37,8 @@ export interface ReviewQuestion {
   agent_id?: number | null;
 }
 
+const underWay = new Map<string, Promise<string>>();
+
 export async function ask(asked: ReviewQuestion): Promise<string> {
   const question = trimmedText(asked.question);
   if (!question) throw new Error('提问不能为空');
@@ -45,30 +49,32 @@ export async function ask(asked: ReviewQuestion): Promise<string> {
   const materials = clipMaterials(asked.materials ?? []);
   const sent = clipMaterials([...materials, ...(thread ? readMaterialsOf([thread.id]) : [])]);
   const lesson = describeLesson(subject);
-  const references = await findReferences(subject, question, lesson.source_text);
+  const payload = {
+    ...(subject.card
+      ? { subject_kind: 'card', card: describeCard(subject.card, trimmedText(asked.chosen) || undefined) }
+      : { subject_kind: 'node', node: describeNode(subject.node!) }),
+    lesson: { ...lesson, source_text: sentSource(lesson.source_text) },
+    lesson_chat: classChat(subject.source),
+    conversation: conversationOn(subject, asked.history ?? []),
+    question,
+    materials: sent.length > 0 ? sent : undefined,
+  };
 
-  const { reply } = await askModel({
-    title: '复习 · 卡片答疑',
-    spec: reviewAsk,
-    payload: {
-      ...(subject.card
-        ? { subject_kind: 'card', card: describeCard(subject.card, trimmedText(asked.chosen) || undefined) }
-        : { subject_kind: 'node', node: describeNode(subject.node!) }),
-      lesson: { ...lesson, source_text: sentSource(lesson.source_text) },
-      lesson_chat: classChat(subject.source),
-      conversation: conversationOn(subject, asked.history ?? []),
-      question,
-      materials: sent.length > 0 ? sent : undefined,
-      kb_references: references || undefined,
-    },
-    agentId,
-    proseField: 'answer',
-    emptyMessage: '答疑返回空结果',
+  return joinWork(underWay, questionKey([subject.ids, asked.round_id, agentId, payload]), async () => {
+    const references = await findReferences(subject, question, lesson.source_text);
+    const { reply } = await askModel({
+      title: '复习 · 卡片答疑',
+      spec: reviewAsk,
+      payload: { ...payload, kb_references: references || undefined },
+      agentId,
+      proseField: 'answer',
+      emptyMessage: '答疑返回空结果',
+    });
+    const answer = trimmedText(reply.answer);
+    if (!answer) throw new Error('答疑返回了空回答，请重试');
+    keep(asked, { question, answer, materials, agentId });
+    return answer;
   });
-  const answer = trimmedText(reply.answer);
-  if (!answer) throw new Error('答疑返回了空回答，请重试');
-  keep(asked, { question, answer, materials, agentId });
-  return answer;
 }
 
 /** The subject may be gone by now, and its thread may be filed. */

@@ -1,24 +1,19 @@
 import { composeDeckFromArticle, stopDeckFromArticle } from '../../ai/deckFromArticle.ts';
 import { getDefaultProvider, testProvider } from '../../ai/providers.ts';
 import { generateSlideAnimation } from '../../ai/slideAnimations.ts';
-import { createTask, deleteTask, startTask, stopTask } from '../../ai/tasks.ts';
+import { deleteTask, requestTask, stopTask } from '../../ai/tasks.ts';
 import { getLogById, getLogsByTaskId } from '../../db/callLog.ts';
 import { findDefaultProvider, getProvider } from '../../db/providers.ts';
 import { getSlideAnimation } from '../../db/slideAnimations.ts';
 import { getTaskById, getTasks, listTaskSummaries } from '../../db/tasks.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
-import { log } from '../../shared/log.ts';
 import type { SlideRef } from '../../shared/records/slideAnimation.ts';
 
 export const aiHandlers: ChannelGroup<'ai'> = {
   'ai:startTask': (request) => {
     const provider = request.provider_id ? getProvider(request.provider_id) : findDefaultProvider();
     if (!provider) throw new Error('No AI provider configured');
-    const task = createTask(request);
-    startTask(task.id, provider).catch((error) => {
-      log.error('[IPC] startTask background execution failed:', error);
-    });
-    return task;
+    return requestTask(request, provider);
   },
   'ai:stopTask': stopTask,
   'ai:getTasks': getTasks,

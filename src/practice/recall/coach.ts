@@ -5,6 +5,8 @@
  */
 import { askModel } from '../../ai/askModel.ts';
 import { recallCoach } from '../../ai/prompts/learning/recallCoach.ts';
+import { questionKey } from '../../ai/questionKey.ts';
+import { joinWork } from '../../base/joinWork.ts';
 import { announceChange } from '../../db/maps/announce.ts';
 import { getNode, listChildSummaries } from '../../db/maps/mindmaps.ts';
 import { insertRecallAttempt } from '../../db/practice/recallAttempts.ts';
@@ -41,6 +43,8 @@ const GIVE_UP = '这些我不想了，剩下的你直接告诉我吧';
 
 /** By recall, what the coach is thinking about now. */
 const thoughtAbout = new Map<number, string>();
+const answers = new Map<string, Promise<RecallProgress>>();
+const ends = new Map<string, Promise<RecallEnd>>();
 
 /** A recall as it is now, with its node. */
 interface HeldRecall {
@@ -104,32 +108,37 @@ export function abandonRecall(sessionId: number): void {
 
 export async function answerRecall(sessionId: number, answer: string): Promise<RecallProgress> {
   const said = answer.trim();
-  const reply = await thinkAbout(sessionId, said, () => askCoach(requireRunning(sessionId), said));
-  return writeOutcome(sessionId, (running) => {
-    const { recall, knowledge } = running;
-    const turn = takeTurn(running, { answer: said, question: trimmedText(reply.question) }, reply);
-    const settled = settledOfTurns(recall.turns);
-    return {
-      feedback: turn.feedback,
-      new_lit: recall.points.filter(({ id }) => turn.lit.includes(id)),
-      new_settled: turn.settled,
-      wrong: turn.wrong,
-      question: turn.question,
-      lit: recall.lit,
-      settled,
-      done: settled.length >= knowledge.length,
-    };
+  const asked = requireRunning(sessionId);
+  return joinWork(answers, questionKey([asked, said]), async () => {
+    const reply = await thinkAbout(sessionId, said, () => askCoach(asked, said));
+    return writeOutcome(sessionId, (running) => {
+      const { recall, knowledge } = running;
+      const turn = takeTurn(running, { answer: said, question: trimmedText(reply.question) }, reply);
+      const settled = settledOfTurns(recall.turns);
+      return {
+        feedback: turn.feedback,
+        new_lit: recall.points.filter(({ id }) => turn.lit.includes(id)),
+        new_settled: turn.settled,
+        wrong: turn.wrong,
+        question: turn.question,
+        lit: recall.lit,
+        settled,
+        done: settled.length >= knowledge.length,
+      };
+    });
   });
 }
 
 /** Tells what is still open, and grades the whole. */
 export async function finishRecall(sessionId: number): Promise<RecallEnd> {
   const asked = requireRunning(sessionId);
-  const isOpen = settledOfTurns(asked.recall.turns).length < asked.knowledge.length;
-  const reply = isOpen ? await thinkAbout(sessionId, '', () => askCoach(asked, GIVE_UP)) : null;
-  return writeOutcome(sessionId, (running) => {
-    const turn = reply && takeTurn(running, { answer: '', question: '' }, reply);
-    return { grade: gradeRecall(running), feedback: turn?.feedback ?? '', settled: turn?.settled ?? [] };
+  return joinWork(ends, questionKey(asked), async () => {
+    const isOpen = settledOfTurns(asked.recall.turns).length < asked.knowledge.length;
+    const reply = isOpen ? await thinkAbout(sessionId, '', () => askCoach(asked, GIVE_UP)) : null;
+    return writeOutcome(sessionId, (running) => {
+      const turn = reply && takeTurn(running, { answer: '', question: '' }, reply);
+      return { grade: gradeRecall(running), feedback: turn?.feedback ?? '', settled: turn?.settled ?? [] };
+    });
   });
 }
 
