@@ -15,6 +15,7 @@ import { setEmbeddingTokenRefresher } from '../kb/embeddingRequest.ts';
 import { endSearches } from '../kb/search/searcher.ts';
 import { startAttendanceScan, stopAttendanceScan } from '../practice/goals/attendance.ts';
 import { log } from '../shared/log.ts';
+import { dropOldSpeech } from '../speech/tts/cache.ts';
 import { getWebAccessInfo, getWebPort } from '../web/addresses.ts';
 import { startWebServer, stopWebServer } from '../web/server.ts';
 import { devServerUrl, isPackaged, pageFolder, resourcesFolder } from './build.ts';
@@ -137,11 +138,8 @@ function registerChannelHandlers(): void {
 }
 
 async function cleanUp(): Promise<void> {
-  try {
-    await cleanupExpired();
-  } catch (error) {
-    log.error('[Cleanup] Failed to clean expired logs/tasks:', error);
-  }
+  await cleanupExpired().catch((error) => log.error('[Cleanup] Failed to clean expired logs/tasks:', error));
+  await dropOldSpeech().catch((error) => log.error('[Cleanup] Failed to delete old narration:', error));
   if (!stopping) cleanUpTimer = setTimeout(cleanUp, CLEAN_UP_INTERVAL_MS);
 }
 

@@ -1,6 +1,6 @@
 /** Every spoken text is made once and kept as a file, which the web server hands to the pages. */
 import { createHash } from 'node:crypto';
-import { open, readFile } from 'node:fs/promises';
+import { open, readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { joinWork } from '../../base/joinWork.ts';
@@ -17,6 +17,8 @@ import { readSigns } from './readSigns.ts';
 const TTS_MAX_ATTEMPTS = 6;
 const TTS_RETRY_STEP_MS = 800;
 const HEAD_BYTES = 256;
+/** Thirty hours of narration. */
+const KEPT_BYTES = 5_000_000_000;
 
 /** Whoever asks for a text that is being made waits with the others. */
 const ttsInFlight = new Map<string, Promise<string>>();
@@ -47,9 +49,11 @@ async function hasSoundFile(path: string): Promise<boolean> {
   if (!file) return false;
   let isConsistent: boolean;
   try {
-    const { size } = await file.stat();
+    const { size, mtime } = await file.stat();
     // Left by a crash, or by a service that sent nothing: it would stay silent for good.
     if (size === 0) return false;
+    // Tells that somebody still listens to it: many systems take no note of that by themselves.
+    await utimes(path, new Date(), mtime).catch(() => {});
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
     isConsistent = isWavHeaderConsistent(buffer.subarray(0, bytesRead), size);
   } finally {
@@ -63,6 +67,25 @@ async function repair(path: string): Promise<void> {
   const bytes = await readFile(path);
   const fixed = fixWavSizes(bytes);
   if (!bytes.equals(fixed)) await replaceFile(path, fixed);
+}
+
+/** Deletes what nobody has listened to for the longest time, when there is more than is kept. It can be made again. */
+export async function dropOldSpeech(keptBytes = KEPT_BYTES): Promise<void> {
+  const folder = ttsCacheDir();
+  const files = await Promise.all(
+    (await readdir(folder)).map(async (name) => {
+      const path = join(folder, name);
+      // One that is just being written may have got its name meanwhile.
+      const stats = await stat(path).catch(() => null);
+      return { path, size: stats?.size ?? 0, heardAt: stats?.atimeMs ?? 0 };
+    }),
+  );
+  let bytes = files.reduce((sum, { size }) => sum + size, 0);
+  for (const { path, size } of files.sort((a, b) => a.heardAt - b.heardAt)) {
+    if (bytes <= keptBytes) return;
+    await rm(path, { force: true });
+    bytes -= size;
+  }
 }
 
 async function synthesize({ provider, credentials }: Speaker, text: string): Promise<Uint8Array> {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
@@ -10,7 +10,7 @@ import { ensureBuiltinLogin } from '../../builtin/login.ts';
 import { createAgent } from '../../db/agents.ts';
 import { parseWav } from '../../shared/wav.ts';
 import { useSpeechServices } from '../speechServices.fixture.ts';
-import { ttsCacheDir } from './cache.ts';
+import { dropOldSpeech, ttsCacheDir } from './cache.ts';
 import { saveTtsConfig } from './config.ts';
 import { isRetryableTtsError } from './errors.ts';
 import { synthesizeToDataUrl, ttsAudioSrc, warmTts } from './speech.ts';
@@ -62,6 +62,24 @@ test.each([0, 0xffffffff])(
     expect(readdirSync(ttsCacheDir())).toHaveLength(1);
   },
 );
+
+test('of too much narration that goes which nobody has listened to for the longest time', async () => {
+  await speakWithBuiltin();
+  const texts = ['一。', '二。', '三。', '四。'];
+  const paths: string[] = [];
+  for (const [day, text] of texts.entries()) {
+    paths.push(fileOf(await ttsAudioSrc(text, null)));
+    utimesSync(paths[day]!, day + 1, 1);
+  }
+  await ttsAudioSrc('一。', null);
+  const sizes = paths.map((path) => statSync(path).size);
+  const left = () => paths.map((path) => existsSync(path));
+
+  await dropOldSpeech();
+  expect(left()).toEqual([true, true, true, true]);
+  await dropOldSpeech(sizes[0]! + sizes[3]!);
+  expect(left()).toEqual([true, false, false, true]);
+});
 
 test('a long text is spoken in pieces and heard as one', async () => {
   const gateway = await speakWithBuiltin();
