@@ -46,15 +46,19 @@ function startHost(): void {
     prepareUserDataFolder(folder);
   } catch (error) {
     const { path = folder } = error as NodeJS.ErrnoException;
-    console.error(`Quorvantile can't write to ${path}; QUORVANTILE_DATA names another data folder.`);
-    process.exit(1);
+    refuseFolder(`write to ${path}`);
   }
   startLog();
   if (!isPackaged) log.info('[Dev] userData redirected to:', folder);
 
-  if (!lockSingleInstance(() => showWindow(shell))) {
-    console.log(['Quorvantile is already running', readAddress()].filter(Boolean).join(': '));
-    process.exit(0);
+  try {
+    if (!lockSingleInstance(() => showWindow(shell))) {
+      console.log(['Quorvantile is already running', readAddress()].filter(Boolean).join(': '));
+      process.exit(0);
+    }
+  } catch (error) {
+    log.warn('[Host] The data folder can not be locked:', error);
+    refuseFolder(`lock files in ${folder}, as on some network drives`);
   }
   // Not only once: npm hands on the Ctrl+C that has come from the terminal already, and nothing may cut the end short.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, stopHost);
@@ -78,6 +82,11 @@ function startHost(): void {
   cleanUpTimer = setTimeout(cleanUp, FIRST_CLEAN_UP_MS);
   startAttendanceScan();
   keepRunning();
+}
+
+function refuseFolder(reason: string): never {
+  console.error(`Quorvantile can't ${reason}; QUORVANTILE_DATA names another data folder.`);
+  process.exit(1);
 }
 
 async function stopHost(): Promise<void> {
