@@ -33,6 +33,7 @@ export default defineConfig({
           testTimeout: 30_000,
           // Loading the page's modules anew for each file takes longer than all its tests.
           isolate: false,
+          setupFiles: 'src/page/emptyPage.fixture.ts',
         },
       },
       {
