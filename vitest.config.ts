@@ -47,6 +47,12 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          env: {
+            // Without a locale Chromium silently takes no file with a Chinese name.
+            LC_ALL: 'C.UTF-8',
+            // When faketime runs the tests on another day, Chromium's threads would never sleep.
+            FAKETIME_FORCE_MONOTONIC_FIX: '0',
+          },
         },
       },
     ],
