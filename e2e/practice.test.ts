@@ -75,7 +75,8 @@ it('sits an exam in which no word is lost by a slip, and gets a card for what wa
   await dialog().getByText('考试 · 批改返回空结果').waitFor();
   // Grading goes on without the dialog, and whoever opens it again finds no paper to write on.
   let grade = () => {};
-  service.answer = () => new Promise((resolve) => (grade = () => resolve(null)));
+  const graded = new Promise((resolve) => (grade = () => resolve(null)));
+  service.answer = () => graded;
   await dialog().getByRole('button', { name: '交卷批改' }).dblclick();
   await dialog().getByText('正在逐题批改…').waitFor();
   await press('关闭');
@@ -96,6 +97,8 @@ it('tells what to do next for each point, and does it', async () => {
   await press('出卡');
   await dialog().getByText('先给它们出卡').waitFor({ state: 'detached' });
   await dialog()
+    .getByRole('listitem')
+    .filter({ hasText: '呼吸' })
     .getByText(/^卡还没练过（/)
     .waitFor();
 

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findBrowser } from '../src/host/shell/browserProgram.ts';
 import { browserShell } from '../src/host/shell/browserWindow.ts';
 import type { PageServices, ShellWindow } from '../src/host/shell/DesktopShell.ts';
+import { eventually } from '../src/shared/eventually.fixture.ts';
 
 // The browser is started by a shell script.
 const it = test.skipIf(process.platform === 'win32');
@@ -93,9 +94,7 @@ beforeAll(async () => {
     isDark: () => true,
   });
   window = shell.createWindow(services, { onClosed, onUnavailable })!;
-  await vi.waitUntil(() => reports.has('still here') || onUnavailable.mock.calls.length > 0, {
-    timeout: 30_000,
-  });
+  await eventually(() => expect(reports.has('still here') || onUnavailable.mock.calls.length > 0).toBe(true));
 });
 afterAll(async () => {
   await window?.close();
@@ -150,13 +149,13 @@ it('takes no calls from a frame inside the page', () => {
 
 it('sends events, obeys the window commands, and ends with its browser', async () => {
   window.send('review:changed', { card_id: 7, rating: 3 });
-  await vi.waitUntil(() => reports.has('event'));
+  await eventually(() => expect(reports.has('event')).toBe(true));
   expect(reports.get('event')).toEqual([{ card_id: 7, rating: 3 }]);
 
   window.maximize();
-  await vi.waitUntil(() => window.isMaximized());
+  await eventually(async () => expect(await window.isMaximized()).toBe(true));
   window.unmaximize();
-  await vi.waitUntil(async () => !(await window.isMaximized()));
+  await eventually(async () => expect(await window.isMaximized()).toBe(false));
   expect(await window.isFullScreen()).toBe(false);
 
   expect(existsSync(join(folder, 'profile', 'SingletonLock'))).toBe(false);

@@ -11,6 +11,7 @@ import {
 import { readSetting } from '../db/settings.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { readTtsConfig, setTtsProviderAndEnabled } from '../endpoints/ttsSettings.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
 import { loadBuiltinState } from './account.ts';
 import { builtinStatus, setAiServiceMode, startBuiltinService } from './builtinService.ts';
 import { passTime, replyTo, requestsTo, useGateway } from './gateway.fixture.ts';
@@ -123,7 +124,7 @@ test('a slow connection does not undo the choice that the user has made since', 
   });
   gateway().intercept = ({ path }) => (path.startsWith('/v1/models') ? wait : undefined);
   const connecting = [setAiServiceMode('builtin'), startBuiltinService()];
-  await vi.waitUntil(() => requestsTo(gateway(), '/v1/models').length === 4);
+  await eventually(() => expect(requestsTo(gateway(), '/v1/models')).toHaveLength(4));
   await setAiServiceMode('custom');
   goOn();
   await Promise.all(connecting);

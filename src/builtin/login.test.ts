@@ -3,6 +3,7 @@ import { refusal } from '../../fakes/gateway.ts';
 import { openSecret } from '../base/secrets.ts';
 import { readSetting, readSettingText, writeSetting, writeSettingText } from '../db/settings.ts';
 import { getEmbeddingConfig, saveEmbeddingConfig } from '../endpoints/embeddingSettings.ts';
+import { eventually } from '../shared/eventually.fixture.ts';
 import { hasBuiltinAccount, loadBuiltinState, updateBuiltinAccount } from './account.ts';
 import { LOGIN_MESSAGE_PREFIX } from './accountKey.ts';
 import { passTime, replyTo, requestsTo, useGateway } from './gateway.fixture.ts';
@@ -77,7 +78,7 @@ test.each([
   await vi.advanceTimersByTimeAsync((renewedAfter - 1) * 1000);
   expect(logins()).toBe(1);
   await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitUntil(() => logins() === 2);
+  await eventually(() => expect(logins()).toBe(2));
 });
 
 test('a token that ran out while the computer slept is renewed soon after', async () => {
@@ -85,7 +86,7 @@ test('a token that ran out while the computer slept is renewed soon after', asyn
   const { token_expires_at } = await ensureBuiltinLogin();
   vi.setSystemTime(token_expires_at! * 1000);
   await vi.advanceTimersByTimeAsync(600_000);
-  await vi.waitUntil(() => logins() === 2);
+  await eventually(() => expect(logins()).toBe(2));
 });
 
 test('a record that names no account is replaced, and kept', async () => {

@@ -4,7 +4,7 @@ import { vi } from 'vitest';
 vi.resetModules();
 vi.useRealTimers();
 vi.unstubAllGlobals();
-Reflect.deleteProperty(globalThis, 'desktopAPI');
+for (const name of ['desktopAPI', 'Solid$$']) Reflect.deleteProperty(globalThis, name);
 document.documentElement.replaceWith(document.implementation.createHTMLDocument().documentElement);
 localStorage.clear();
 sessionStorage.clear();

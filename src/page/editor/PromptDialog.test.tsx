@@ -1,5 +1,6 @@
 import { render } from 'solid-js/web';
 import { afterEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import { createPromptDialog } from './PromptDialog.tsx';
 
 let dispose: () => void;
@@ -25,7 +26,7 @@ function type(text: string): void {
 it('leaves Enter and Escape to the input method while it composes', async () => {
   const answer = vi.fn();
   const asked = openDialogs()({ title: '问' }).then(answer);
-  await vi.waitUntil(input);
+  await eventually(() => expect(input()).not.toBeNull());
   type('guang');
   press('Enter', true);
   press('Escape', true);
@@ -51,7 +52,7 @@ it('asks one question after the other, and tells no answer from a cancelled one'
     ['三', 'Escape'],
     ['', 'Enter'],
   ] as const) {
-    await vi.waitUntil(() => input()?.value === text);
+    await eventually(() => expect(input()?.value).toBe(text));
     type('');
     press(key);
   }

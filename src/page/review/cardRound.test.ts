@@ -13,6 +13,8 @@ let ids: number[];
 let isSourceThere: boolean;
 let leave = () => {};
 beforeEach(() => {
+  // A card that comes back in a minute is due today, but not just before midnight.
+  vi.setSystemTime(new Date().setHours(12, 0, 0, 0));
   host = startTestHost();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   isSourceThere = true;
@@ -31,6 +33,7 @@ beforeEach(() => {
 afterEach(() => {
   leave();
   vi.restoreAllMocks();
+  vi.useRealTimers();
 });
 
 async function startRound(node: ReviewedNode | null = null): Promise<CardRound> {

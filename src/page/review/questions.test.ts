@@ -1,6 +1,7 @@
 import { createRoot, createSignal } from 'solid-js';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../fakes/modelProvider.ts';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import { openTestMap, type TestMap } from '../workspace/scope.fixture.ts';
 import { createQuestions, type Questions, type ReviewSubject } from './questions.ts';
 
@@ -53,7 +54,7 @@ it('takes a material along with the questions on its subject, and no further', a
   questions.setPending([text]);
   review('B');
   expect(questions.pending()).toEqual([]);
-  await vi.waitFor(() => expect(questions.thread()).toEqual([]));
+  await eventually(() => expect(questions.thread()).toEqual([]));
   expect(questions.attached()).toEqual([]);
 });
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import { connectAsrStream } from './asrStream.ts';
 import { createRecognition } from './hearing.fixture.ts';
 import { floatToPcm16 } from './samples.ts';
@@ -19,13 +20,13 @@ it('sends one call at a time, all sound in order, and ends after the last word',
   const stream = await connectAsrStream({ onText() {}, onDied() {} });
   const spoken = Float32Array.from({ length: 12_000 }, (_, i) => i / 12_000);
   stream.push(spoken.subarray(0, 4000));
-  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await eventually(() => expect(answers).toHaveLength(1));
   for (let start = 4000; start < 12_000; start += 1000) stream.push(spoken.subarray(start, start + 1000));
   const text = stream.finish();
   await Promise.resolve();
   expect(answers).toHaveLength(1);
   answers[0]!();
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await eventually(() => expect(answers).toHaveLength(2));
   expect(asr.streamFinish).not.toHaveBeenCalled();
   answers[1]!();
   expect(await text).toBe('说完了');
@@ -45,7 +46,7 @@ it('keeps what the host could not be reached for, and says when the text is not 
   const stream = await connectAsrStream({ onText() {}, onDied() {} });
   const spoken = Float32Array.from({ length: 8000 }, (_, i) => i / 8000);
   stream.push(spoken.subarray(0, 4000));
-  await vi.waitFor(() => expect(asr.streamPush).toHaveBeenCalledTimes(1));
+  await eventually(() => expect(asr.streamPush).toHaveBeenCalledTimes(1));
   stream.push(spoken.subarray(4000));
   await expect(stream.finish()).rejects.toThrow('连接断了');
   expect(arrived).toEqual([...floatToPcm16(spoken)]);

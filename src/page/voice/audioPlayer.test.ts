@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import { parseWav } from '../../shared/wav.ts';
 import { type AudioPlayer, buildSilentWav, createAudioPlayer } from './audioPlayer.ts';
 
@@ -52,7 +53,7 @@ it.each([
 ])('tries a failed sound once more with %s', async (_, recover, outcome) => {
   const played = player.play('/a', { recover });
   tell('error');
-  await vi.waitFor(() => expect(player.hasCurrent()).toBe(outcome === 'played'));
+  await eventually(() => expect(player.hasCurrent()).toBe(outcome === 'played'));
   tell('ended');
   expect(await played).toBe(outcome);
 });

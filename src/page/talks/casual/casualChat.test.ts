@@ -1,6 +1,7 @@
 import { createRoot } from 'solid-js';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
+import { eventually } from '../../../shared/eventually.fixture.ts';
 import { draftOf } from '../../ui/draft.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import { type CasualChat, createCasualChat } from './casualChat.ts';
@@ -108,10 +109,10 @@ it('files a talk into the map in one step; taking it back gives the words back, 
   await chat.undoFiling();
   expect(map.hostMap().nodes).toEqual(before.nodes);
   expect(map.pageMap()).toEqual(map.hostMap());
-  await vi.waitFor(() => expect(chat.session()).toMatchObject({ filed: null, wrapup_count: 0 }));
+  await eventually(() => expect(chat.session()).toMatchObject({ filed: null, wrapup_count: 0 }));
 
   await scope.undo.redo();
-  await vi.waitFor(() => expect(chat.session()).toMatchObject({ status: 'closed', wrapup_count: 2 }));
+  await eventually(() => expect(chat.session()).toMatchObject({ status: 'closed', wrapup_count: 2 }));
   await chat.finish();
   expect(chat.filed()).toMatchObject({ changes: [], pending: 0 });
   model.answer = () => '我看过了，没有要记的。';
@@ -144,15 +145,15 @@ describe('a page that is loaded again', () => {
     for (const reply of [{ reply: '答一' }, { reply: '' }]) {
       const say = think();
       void chat.send('一');
-      await vi.waitFor(() => expect(chat.session()?.unanswered).toBeTruthy());
+      await eventually(() => expect(chat.session()?.unanswered).toBeTruthy());
       openAgain();
       await chat.open();
       expect([chat.asked(), chat.busy()]).toEqual(['一', true]);
       say(reply);
-      await vi.waitFor(() => expect(chat.busy()).toBe(false));
+      await eventually(() => expect(chat.busy()).toBe(false));
     }
     expect(said()).toEqual(['一', '答一']);
-    await vi.waitFor(() => expect(chat.error()).toBe('随聊这一回合模型交回来的是空结果'));
+    await eventually(() => expect(chat.error()).toBe('随聊这一回合模型交回来的是空结果'));
     expect(draftOf(`casual/${map.mindmap.id}`).text()).toBe('一');
   });
 
@@ -164,7 +165,7 @@ describe('a page that is loaded again', () => {
     await chat.open();
     expect(chat.filing()).toBe(true);
     say({ node_proposals: [{ type: 'create', title: '甲', parent_id: Number(map.keys.A) }] });
-    await vi.waitFor(() => expect(chat.filed()?.changes).toMatchObject([{ title: '甲' }]));
+    await eventually(() => expect(chat.filed()?.changes).toMatchObject([{ title: '甲' }]));
     openAgain();
     await chat.open();
     await map.scope.load();
@@ -172,7 +173,7 @@ describe('a page that is loaded again', () => {
     expect(map.scope.modelSteps.canTakeBack(chat.filed()!.version)).toBe(true);
     await chat.undoFiling();
     expect(map.hostMap().nodes.map(({ title }) => title)).not.toContain('甲');
-    await vi.waitFor(() => expect(chat.filed()).toBeNull());
+    await eventually(() => expect(chat.filed()).toBeNull());
   });
 });
 

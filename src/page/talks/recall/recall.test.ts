@@ -5,6 +5,7 @@ import { addChild, editNode, moveBranch } from '../../../db/maps/edits.ts';
 import { endRecall } from '../../../db/practice/recallSessions.ts';
 import { coachReply } from '../../../practice/recall/coachReply.fixture.ts';
 import type { Channel } from '../../../shared/api/desktopApi.ts';
+import { eventually } from '../../../shared/eventually.fixture.ts';
 import { nodeById } from '../../../shared/tree.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import { type RecallController, useRecall } from './recall.ts';
@@ -101,7 +102,7 @@ it('begins anew only when the host has dropped the old recall', async () => {
     channel === 'recall:coach:restart' ? new Promise<void>((resolve) => (drop = resolve)) : undefined,
   );
   const restarted = recall.restart();
-  await vi.waitFor(() => expect(map.host.calls).toContain('recall:coach:restart'));
+  await eventually(() => expect(map.host.calls).toContain('recall:coach:restart'));
   expect(map.host.calls.filter((call) => call === 'recall:coach:open')).toHaveLength(1);
   drop();
   await restarted;
@@ -153,16 +154,17 @@ describe('an answer that the coach gives while the page is away', () => {
   it('is waited for, and the words are back when there is none', async () => {
     await recall.start(map.keys.B);
     let answer = (_: unknown) => {};
-    model.answer = () => new Promise((resolve) => (answer = resolve));
+    const reply = new Promise((resolve) => (answer = resolve));
+    model.answer = () => reply;
     const { session_id } = recall.session()!;
     const elsewhere = desktopAPI.recall.coachTurn(session_id, 'b1').catch(() => {});
     recall.draft().write('b1');
-    await vi.waitFor(() => expect([recall.said(), recall.busy()]).toEqual(['b1', true]));
+    await eventually(() => expect([recall.said(), recall.busy()]).toEqual(['b1', true]));
     expect(await recall.send('b1')).toBe(false);
     answer('抱歉。');
     await elsewhere;
     window.dispatchEvent(new Event(EVENTS_RESUMED));
-    await vi.waitFor(() => expect(recall.error()).toBe('这一句没能判出来'));
+    await eventually(() => expect(recall.error()).toBe('这一句没能判出来'));
     expect([recall.draft().text(), recall.busy()]).toEqual(['b1', false]);
   });
 
