@@ -29,7 +29,6 @@ export default defineConfig({
           name: 'page',
           environment: 'jsdom',
           include: pageTests,
-          setupFiles: 'src/page/ui/matchMedia.fixture.ts',
           testTimeout: 30_000,
           // Loading the page's modules anew for each file takes longer than all its tests.
           isolate: false,

@@ -26,7 +26,7 @@ interface HostOptions {
 
 export async function startHost({ dataFolder, env }: HostOptions = {}): Promise<RunningHost> {
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'quorvantile-'));
-  const [port, tlsPort] = [await freePort(), await freePort()];
+  const port = await freePort();
   const host = spawn(process.execPath, ['dist/host/main.js'], {
     stdio: ['ignore', 'pipe', 'inherit'],
     env: {
@@ -34,7 +34,7 @@ export async function startHost({ dataFolder, env }: HostOptions = {}): Promise<
       QUORVANTILE_DATA: folder,
       QUORVANTILE_HEADLESS: '1',
       QUORVANTILE_WEB_PORT: String(port),
-      QUORVANTILE_WEB_TLS_PORT: String(tlsPort),
+      QUORVANTILE_WEB_TLS_PORT: String(port + 1),
       // Tests leave no key in the keyring of whoever runs them.
       DBUS_SESSION_BUS_ADDRESS: 'disabled:',
       ...env,

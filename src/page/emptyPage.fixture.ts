@@ -8,3 +8,6 @@ for (const name of ['desktopAPI', 'Solid$$']) Reflect.deleteProperty(globalThis,
 document.documentElement.replaceWith(document.implementation.createHTMLDocument().documentElement);
 localStorage.clear();
 sessionStorage.clear();
+// The document of the tests has none.
+globalThis.matchMedia ??= (media) =>
+  Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;

@@ -18,9 +18,9 @@ describe('math in Markdown', () => {
   ])('%j', (text, expected) => expect(renderMathAsText(text)).toBe(expected));
 
   it('reads a long text of unclosed marks in one pass', () => {
-    const started = performance.now();
+    const before = process.cpuUsage();
     renderMathAsText('\\[ \\( $$ ``` '.repeat(50_000));
-    expect(performance.now() - started).toBeLessThan(2_000);
+    expect(process.cpuUsage(before).user).toBeLessThan(2_000_000);
   });
 });
 
