@@ -12,6 +12,7 @@ import { readSegments } from '../kb/parse/parseDocument.ts';
 import { log } from '../shared/log.ts';
 import type { Course } from '../shared/records/learning.ts';
 import { addMissingSegments } from './missingSegments.ts';
+import { replaceLostTexts } from './newCopies.ts';
 
 /** Why a document gave no text, by its id. It is tried again by the next division. */
 const problems = new Map<number, string>();
@@ -21,11 +22,16 @@ export function importProblems(documents: readonly NewDocument[]): string[] {
 }
 
 export async function importCourseTexts({ id, kb_id }: Course): Promise<void> {
+  let hasNewTexts = false;
   for (const document of listNewDocuments(kb_id)) {
     const problem = await importDocument(id, document);
     if (problem) problems.set(document.id, problem);
-    else touchCourse(id);
+    else {
+      touchCourse(id);
+      hasNewTexts = true;
+    }
   }
+  if (hasNewTexts) replaceLostTexts(id);
 }
 
 async function importDocument(courseId: number, document: NewDocument): Promise<string | null> {

@@ -5,13 +5,13 @@
 import { askModel } from '../ai/askModel.ts';
 import { lessonDivide } from '../ai/prompts/learning/lessonPreparation.ts';
 import { limits } from '../ai/prompts/limits.ts';
-import { appendLessons, listLessonHeads } from '../db/course/lessons.ts';
+import { appendLessons } from '../db/course/lessons.ts';
 import { getSegment, listSegmentPlaces } from '../db/course/segments.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import type { Segment } from '../shared/records/learning.ts';
 import { type LessonDraft, soundLessons } from './drafts.ts';
-import { coveredSegmentIds, resequenceLessonsByDocOrder } from './sequence.ts';
+import { coveredSegmentIds, lessonsUpTo, resequenceLessonsByDocOrder } from './sequence.ts';
 
 /** More characters than most models can read at once are no help. */
 const WINDOW_MAX_CHARS = 100_000;
@@ -65,7 +65,7 @@ async function askForDivision(courseId: number, window: readonly Segment[]): Pro
         source_text,
       })),
       // All of them, or what a second copy of a book brings would be planned as something new.
-      previous_lessons: listLessonHeads(courseId).map(({ title, goal }, place, { length }) =>
+      previous_lessons: lessonsUpTo(courseId, window[0]!.id).map(({ title, goal }, place, { length }) =>
         place < length - LESSONS_AT_HAND ? { title } : { title, goal },
       ),
     },

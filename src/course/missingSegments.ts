@@ -4,6 +4,7 @@
  */
 import type { SegmentInput } from '../db/course/segments.ts';
 import type { Segment } from '../shared/records/learning.ts';
+import { isMostlyIn, sentencesOf } from './sentences.ts';
 
 type KnownSegment = Pick<Segment, 'id' | 'source_text'>;
 
@@ -21,13 +22,6 @@ export function addMissingSegments(
   });
   return found.flatMap((segment, at) => {
     const here = placed.flatMap(({ id, place }) => (place === at ? { id } : []));
-    const sentences = [...chapters[at]!];
-    const isTaught = sentences.filter((sentence) => taught.has(sentence)).length > sentences.length / 2;
-    return isTaught ? here : [...here, segment];
+    return isMostlyIn(taught, [...chapters[at]!]) ? here : [...here, segment];
   });
-}
-
-/** By their letters alone: signs and blanks are read a little better with each version. */
-function sentencesOf(text: string): string[] {
-  return text.split(/[。！？.!?\n]/).flatMap((sentence) => sentence.replace(/[^\p{L}\p{N}]/gu, '') || []);
 }

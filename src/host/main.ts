@@ -7,6 +7,7 @@ import { ensureImagesFolder } from '../base/images.ts';
 import { setUserDataFolder, userDataPath } from '../base/paths.ts';
 import { startBuiltinService } from '../builtin/builtinService.ts';
 import { refreshEmbeddingTokenForBuiltin } from '../builtin/login.ts';
+import { healDoubledCourses } from '../course/newCopies.ts';
 import { cleanupExpired } from '../db/callLog.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
@@ -71,6 +72,7 @@ function startHost(): void {
   setEmbeddingTokenRefresher(refreshEmbeddingTokenForBuiltin);
   attachPromptOverrideStore();
   cleanUpInterruptedWork();
+  healDoubledCourses();
   startWebServer({
     handlers: CHANNEL_HANDLERS,
     rendererDir: pageFolder,

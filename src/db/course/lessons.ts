@@ -79,6 +79,12 @@ export function setLessonTitle(id: number, title: string): void {
     .run(title, nowUnixSeconds(), id);
 }
 
+export function setLessonTexts(id: number, refs: readonly SegmentRef[]): void {
+  getDatabase()
+    .prepare('UPDATE learning_lessons SET segment_refs = ?, updated_at = ? WHERE id = ?')
+    .run(JSON.stringify(refs), nowUnixSeconds(), id);
+}
+
 export function setLessonPlanStatus(id: number, status: PlanStatus, error = ''): void {
   getDatabase()
     .prepare('UPDATE learning_lessons SET plan_status = ?, plan_error = ?, updated_at = ? WHERE id = ?')

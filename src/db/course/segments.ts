@@ -14,7 +14,10 @@ type SegmentRow = {
 };
 
 /** A segment without its text, which can be as long as a book's chapter. */
-type SegmentPlace = Pick<Segment, 'id' | 'doc_id'>;
+interface SegmentPlace extends Pick<Segment, 'id' | 'doc_id'> {
+  /** Its document was deleted. */
+  is_lost: 0 | 1;
+}
 
 export type SegmentInput = Pick<Segment, 'chapter_index' | 'title' | 'source_text'>;
 
@@ -37,10 +40,34 @@ export function mainSegmentId({ segment_refs }: Pick<Lesson, 'segment_refs'>): n
 export function listSegmentPlaces(courseId: number): SegmentPlace[] {
   return getDatabase()
     .prepare(
-      `SELECT s.id, s.doc_id FROM learning_segments s LEFT JOIN documents d ON d.id = s.doc_id
+      `SELECT s.id, s.doc_id, d.id IS NULL AS is_lost FROM learning_segments s LEFT JOIN documents d ON d.id = s.doc_id
        WHERE s.course_id = ? ORDER BY d.sort_order NULLS LAST, s.doc_id, s.order_index`,
     )
     .all(courseId) as SegmentPlace[];
+}
+
+/** Courses with a text whose document was deleted, and one of the same name that may be its new copy. */
+export function listCoursesWithCopies(): number[] {
+  return getDatabase()
+    .prepare(
+      `SELECT DISTINCT lost.course_id FROM learning_segments lost
+       JOIN learning_segments copy ON copy.course_id = lost.course_id AND copy.title = lost.title
+       WHERE lost.doc_id NOT IN (SELECT id FROM documents) AND copy.doc_id IN (SELECT id FROM documents)`,
+    )
+    .pluck()
+    .all() as number[];
+}
+
+/** Classes and cards go over to the new one. */
+export function replaceSegment(id: number, newId: number): void {
+  const database = getDatabase();
+  const sessions = 'UPDATE learning_sessions SET current_segment_id = ? WHERE current_segment_id = ?';
+  database.prepare(sessions).run(newId, id);
+  database.prepare('UPDATE flashcards SET segment_id = ? WHERE segment_id = ?').run(newId, id);
+}
+
+export function deleteSegment(id: number): void {
+  getDatabase().prepare('DELETE FROM learning_segments WHERE id = ?').run(id);
 }
 
 /** A document of the course's base that has a text, but no segment yet, or not all of them. */

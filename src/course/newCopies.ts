@@ -1,0 +1,105 @@
+/**
+ * A corrected copy of a book takes the place of the old one, which was deleted: the lessons that were begun go on with its
+ * text, and all others go with the old text, so that the new one can be divided in their place.
+ */
+import {
+  deleteLessonRow,
+  type LessonHead,
+  listLessonHeads,
+  setLessonPlanStatus,
+  setLessonTexts,
+} from '../db/course/lessons.ts';
+import {
+  deleteSegment,
+  getSegment,
+  listCoursesWithCopies,
+  listSegmentPlaces,
+  replaceSegment,
+} from '../db/course/segments.ts';
+import { listAttendedLessons, listClassLessons } from '../db/practice/studyLog.ts';
+import { storeTogether } from '../db/storeTogether.ts';
+import { log } from '../shared/log.ts';
+import { isMostlyIn, sentencesOf } from './sentences.ts';
+import { resequenceLessonsByDocOrder } from './sequence.ts';
+
+/** Earlier versions taught both copies. */
+export function healDoubledCourses(): void {
+  try {
+    for (const courseId of listCoursesWithCopies()) {
+      if (findCopies(courseId, lostTexts(courseId)).size > 0) replaceLostTexts(courseId);
+    }
+  } catch (error) {
+    log.error('[LearningService] 划重了的课没理好，照旧列着:', error);
+  }
+}
+
+/** To be called when the text of a new document has come into a course. */
+export function replaceLostTexts(courseId: number): void {
+  const lost = lostTexts(courseId);
+  if (lost.size === 0) return;
+  storeTogether(() => {
+    const lessons = listLessonHeads(courseId);
+    const begun = begunLessons(courseId);
+    const staying = withCompany(lessons, (lesson) => begun.has(lesson.id) || !usesOnly(lesson, lost));
+    const copies = findCopies(courseId, new Set(staying.flatMap(textsOf).filter((id) => lost.has(id))));
+    const taken = new Set([...copies.values()].flat());
+    const goesOn = (lesson: LessonHead) => textsOf(lesson).some((id) => copies.has(id));
+    const isDouble = (lesson: LessonHead) =>
+      !begun.has(lesson.id) && !goesOn(lesson) && usesOnly(lesson, taken);
+
+    const left = staying.filter((lesson) => !isDouble(lesson));
+    for (const lesson of lessons) if (!left.includes(lesson)) deleteLessonRow(lesson.id);
+    for (const { id, segment_refs } of left.filter(goesOn)) {
+      const refs = segment_refs.flatMap((ref) =>
+        (copies.get(ref.segment_id) ?? [ref.segment_id]).map((segment_id) => ({ ...ref, segment_id })),
+      );
+      setLessonTexts(id, refs);
+      if (!begun.has(id)) setLessonPlanStatus(id, 'pending');
+    }
+    for (const [id, [copy]] of copies) replaceSegment(id, copy!);
+    const used = new Set(listLessonHeads(courseId).flatMap(textsOf));
+    for (const id of lost) if (!used.has(id)) deleteSegment(id);
+    resequenceLessonsByDocOrder(courseId);
+    log.info(
+      `[LearningService] course ${courseId}: 旧文档已删，${lessons.length} 节课里留下 ${left.length} 节`,
+    );
+  });
+}
+
+const textsOf = ({ segment_refs }: LessonHead) => segment_refs.map(({ segment_id }) => segment_id);
+const usesOnly = (lesson: LessonHead, texts: ReadonlySet<number>) =>
+  lesson.segment_refs.length > 0 && textsOf(lesson).every((id) => texts.has(id));
+
+const lostTexts = (courseId: number) =>
+  new Set(listSegmentPlaces(courseId).flatMap(({ id, is_lost }) => (is_lost ? id : [])));
+
+/** By whomever. */
+function begunLessons(courseId: number): Set<number | null> {
+  const held = listClassLessons().filter(({ course_id }) => course_id === courseId);
+  return new Set([...held, ...listAttendedLessons(courseId)].map(({ lesson_id }) => lesson_id));
+}
+
+/** A text counts as divided when any lesson uses it: where one stays, the others on the same text do too. */
+function withCompany(lessons: readonly LessonHead[], stays: (lesson: LessonHead) => boolean): LessonHead[] {
+  const staying = lessons.filter(stays);
+  for (const lesson of staying) {
+    const texts = textsOf(lesson);
+    const company = lessons.filter((each) => textsOf(each).some((id) => texts.includes(id)));
+    staying.push(...company.filter((each) => !staying.includes(each)));
+  }
+  return staying;
+}
+
+/** For each of the lost texts those of other documents that say the same. */
+function findCopies(courseId: number, lost: ReadonlySet<number>): Map<number, number[]> {
+  const present = listSegmentPlaces(courseId).flatMap(({ id, is_lost }) =>
+    is_lost ? [] : { id, sentences: sentencesIn(id) },
+  );
+  const copies = Array.from(lost, (id) => {
+    const known = new Set(sentencesIn(id));
+    return [id, present.flatMap((each) => (isMostlyIn(known, each.sentences) ? each.id : []))] as const;
+  });
+  return new Map(copies.filter(([, found]) => found.length > 0));
+}
+
+const sentencesIn = (id: number) => sentencesOf(getSegment(id)?.source_text ?? '');
