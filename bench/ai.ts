@@ -1,8 +1,8 @@
 /** What AI tasks ask of the host while people work: the context of a node in a large map, new cards on it, and the list of a busy week. */
 import { buildNodeContext } from '../src/ai/nodeContext.ts';
 import { createTask } from '../src/ai/tasks.ts';
-import { getDatabase } from '../src/db/index.ts';
 import { createMindmap, createNode } from '../src/db/maps/mindmaps.ts';
+import { storeTogether } from '../src/db/storeTogether.ts';
 import { getTasks, updateTask } from '../src/db/tasks.ts';
 import { applyNodeChangesWithUndo } from '../src/maps/nodeChanges.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
@@ -34,7 +34,7 @@ function fill(): number {
     __deck: 1,
     slides: Array.from({ length: 10 }, () => ({ title: '折射', body: '光在界面上改变方向。'.repeat(100) })),
   });
-  return getDatabase().transaction(() => {
+  return storeTogether(() => {
     createMindmap({ title: '光' });
     const ids: number[] = [];
     for (let index = 0; index < NODES; index++) {
@@ -46,5 +46,5 @@ function fill(): number {
       updateTask(createTask({ task_type: 'enrich' }).id, { status: 'completed', result });
     }
     return ids.at(-1)!;
-  })();
+  });
 }

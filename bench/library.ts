@@ -6,6 +6,7 @@ import { type RunningHost, startHost } from '../e2e/host.ts';
 import { startModelProvider } from '../fakes/modelProvider.ts';
 import { closeDatabase, getDatabase, useDatabaseFolder } from '../src/db/index.ts';
 import { matchFullText } from '../src/db/knowledge/search.ts';
+import { storeTogether } from '../src/db/storeTogether.ts';
 import { normalizeVector, vectorToBlob } from '../src/db/vectors.ts';
 import { buildKeywordQuery } from '../src/kb/search/keywordQuery.ts';
 import { show } from './measure.ts';
@@ -113,7 +114,7 @@ function fill(sizes: number[]): (count: number) => string {
   const writeVector = database.prepare(
     `INSERT INTO chunk_embeddings (chunk_id, embedding, dim, model, created_at) VALUES (?, ?, ${DIMENSIONS}, ?, 1)`,
   );
-  database.transaction(() => {
+  storeTogether(() => {
     for (const size of sizes) {
       const kbId = writeBase.run().lastInsertRowid;
       for (let i = 0, docId: number | bigint = 0; i < size; i++) {
@@ -126,7 +127,7 @@ function fill(sizes: number[]): (count: number) => string {
         writeVector.run(id, vectorToBlob(vector), MODEL);
       }
     }
-  })();
+  });
   return (count) => Array.from({ length: count }, word).join('');
 }
 

@@ -5,6 +5,7 @@ import { grade } from '../src/cards/grade.ts';
 import { ACTIVE_CARD_SQL } from '../src/db/cards/flashcards.ts';
 import { listCards, listDue, listMapCards } from '../src/db/cards/reviewCards.ts';
 import { closeDatabase, getDatabase } from '../src/db/index.ts';
+import { storeTogether } from '../src/db/storeTogether.ts';
 import { listMaps } from '../src/practice/exam/maps.ts';
 import { setSlots } from '../src/practice/goals/goals.ts';
 import { overview } from '../src/practice/goals/overview.ts';
@@ -52,10 +53,9 @@ function measureReview(): void {
 }
 
 function fill(): void {
-  const database = getDatabase();
   const now = Math.floor(Date.now() / 1000);
 
-  database.transaction(() => {
+  storeTogether(() => {
     insertMany(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
     // Every other node has a summary.
     insertMany(
@@ -88,6 +88,6 @@ function fill(): void {
       'course_id, order_index, title, created_at, updated_at',
       `i % ${GOALS} + 1, i / ${GOALS}, '课', 1, 1`,
     );
-  })();
+  });
   setSlots([18, 19]);
 }

@@ -4,6 +4,7 @@ import { refreshAllKbCounts } from '../src/db/knowledge/bases.ts';
 import { listPassages, storeVectors } from '../src/db/knowledge/passages.ts';
 import { deleteBranches, editNode } from '../src/db/maps/edits.ts';
 import { listNodes } from '../src/db/maps/mindmaps.ts';
+import { storeTogether } from '../src/db/storeTogether.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { insertMany } from './insertMany.ts';
 import { measure, measureWait, show } from './measure.ts';
@@ -54,7 +55,7 @@ function fill(): void {
     slides: [{ title: '折射', body: '光在界面上改变方向。'.repeat(200) }],
   });
 
-  database.transaction(() => {
+  storeTogether(() => {
     insertMany(MAPS, 'mindmaps', 'title, created_at, updated_at', `'图', 1, i`);
     // The maps grow at the same time, so that their nodes lie scattered in the file; each has four children to a node.
     insertMany(
@@ -83,5 +84,5 @@ function fill(): void {
     // An opening only asks whether the full-text table is empty: one row saves minutes of indexing.
     database.exec(`INSERT INTO chunk_fts (chunk_id, body, heading_path) VALUES (1, '全反射', '')`);
     insertMany(CARDS, 'flashcards', 'node_id, front, back, created_at', `i + 1, '问', '答', 1`);
-  })();
+  });
 }

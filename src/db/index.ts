@@ -33,7 +33,8 @@ export function isFtsAvailable(): boolean {
   return ftsAvailable;
 }
 
-export function getDatabase(): Database.Database {
+/** Its transactions would tell the pages of writes that may yet be undone: `storeTogether` is for what belongs together. */
+export function getDatabase(): Omit<Database.Database, 'transaction'> {
   const database = connection ?? open();
   lookAfterLog();
   return database;

@@ -6,6 +6,7 @@ import {
   type ProviderInput,
 } from '../shared/records/provider.ts';
 import { getDatabase } from './index.ts';
+import { storeTogether } from './storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 
 type ProviderRow = Omit<AiProvider, 'created_at'> & { created_at: number };
@@ -27,7 +28,7 @@ export function findDefaultProvider(): AiProvider | null {
 
 export function insertProvider(input: ProviderInput): AiProvider {
   const database = getDatabase();
-  return database.transaction(() => {
+  return storeTogether(() => {
     if (input.is_default) clearDefault();
     const { lastInsertRowid } = database
       .prepare(
@@ -36,13 +37,13 @@ export function insertProvider(input: ProviderInput): AiProvider {
       )
       .run(...columnValues(input), nowUnixSeconds());
     return getProvider(Number(lastInsertRowid))!;
-  })();
+  });
 }
 
 /** Fails when no provider has the id. */
 export function updateProvider(id: number, input: ProviderInput): AiProvider {
   const database = getDatabase();
-  return database.transaction(() => {
+  return storeTogether(() => {
     if (input.is_default) clearDefault();
     const { changes } = database
       .prepare(
@@ -52,7 +53,7 @@ export function updateProvider(id: number, input: ProviderInput): AiProvider {
       .run(...columnValues(input), id);
     if (changes === 0) throw new Error(`Provider not found: ${id}`);
     return getProvider(id)!;
-  })();
+  });
 }
 
 /** Replaces the stored key alone, as when an old plain one is sealed. */
@@ -63,10 +64,10 @@ export function setProviderKey(id: number, apiKey: string): void {
 /** Null leaves no default. */
 export function setDefaultProvider(id: number | null): void {
   const database = getDatabase();
-  database.transaction(() => {
+  storeTogether(() => {
     clearDefault();
     database.prepare('UPDATE ai_providers SET is_default = 1 WHERE id = ?').run(id);
-  })();
+  });
 }
 
 export function deleteProvider(id: number): void {

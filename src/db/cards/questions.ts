@@ -6,6 +6,7 @@ import type {
   StoredMaterial,
 } from '../../shared/records/reviewQuestion.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
 
 /** A card or a node: one of the two is null. */
@@ -85,14 +86,14 @@ export function insertExchange({ question, answer, materials, ...of }: Exchange)
        (session_id, card_id, node_id, message_id, kind, title, content, chars, created_at)
      VALUES (@session_id, @card_id, @node_id, @message, @kind, @title, @text, @chars, @at)`,
   );
-  database.transaction(() => {
+  storeTogether(() => {
     const asked = insertMessage.run({ ...of, role: 'user', content: question, at });
     for (const material of materials) {
       const chars = material.text.length;
       insertMaterial.run({ ...of, ...material, chars, message: asked.lastInsertRowid, at });
     }
     insertMessage.run({ ...of, role: 'assistant', content: answer, at: at + 1 });
-  })();
+  });
 }
 
 /** The last words on a subject, of all rounds, oldest first. */

@@ -3,6 +3,7 @@ import { isQuestionType } from '../../shared/questionTypes.ts';
 import { MOST_LISTED_CARDS, type ReviewCard, type Schedule } from '../../shared/records/flashcard.ts';
 import { getDatabase } from '../index.ts';
 import { parseTextList } from '../storedJson.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
 import { ACTIVE_CARD_SQL, uniquePositiveIds, WANTED_CARD_SQL } from './flashcards.ts';
 
@@ -192,10 +193,10 @@ export function deleteCards(cardIds: unknown): number {
   const database = getDatabase();
   const deleteOf = (table: string, column: string) =>
     database.prepare(`DELETE FROM ${table} WHERE ${column} IN (SELECT value FROM json_each(?))`).run(ids);
-  return database.transaction(() => {
+  return storeTogether(() => {
     for (const table of ['review_materials', 'review_messages', 'review_sessions']) {
       deleteOf(table, 'card_id');
     }
     return deleteOf('flashcards', 'id').changes;
-  })();
+  });
 }

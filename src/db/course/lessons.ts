@@ -3,6 +3,7 @@ import { log } from '../../shared/log.ts';
 import { isRecord } from '../../shared/looseValues.ts';
 import type { Lesson, LessonPlan, PlanStatus, SegmentRef } from '../../shared/records/learning.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 
 export type LessonInput = Pick<Lesson, 'title' | 'goal' | 'est_minutes' | 'segment_refs'>;
@@ -57,20 +58,20 @@ export function appendLessons(courseId: number, lessons: readonly LessonInput[])
      VALUES (@courseId, (SELECT COALESCE(MAX(order_index) + 1, 0) FROM learning_lessons WHERE course_id = @courseId),
        @title, @goal, @est_minutes, @segment_refs, @now, @now)`,
   );
-  database.transaction(() => {
+  storeTogether(() => {
     for (const lesson of lessons) {
       insert.run({ ...lesson, segment_refs: JSON.stringify(lesson.segment_refs), courseId, now });
     }
-  })();
+  });
 }
 
 /** Numbers the lessons from 0 in the order given. */
 export function orderLessons(ids: readonly number[]): void {
   const database = getDatabase();
   const write = database.prepare('UPDATE learning_lessons SET order_index = ? WHERE id = ?');
-  database.transaction(() => {
+  storeTogether(() => {
     for (const [place, id] of ids.entries()) write.run(place, id);
-  })();
+  });
 }
 
 export function setLessonTitle(id: number, title: string): void {
@@ -114,14 +115,14 @@ export function resetUnfinishedPlans(): number {
 /** Its classes and cards stay, without a lesson; its texts wait for a new one. */
 export function deleteLessonRow(id: number): void {
   const database = getDatabase();
-  database.transaction(() => {
+  storeTogether(() => {
     database
       .prepare('UPDATE learning_sessions SET current_lesson_id = NULL WHERE current_lesson_id = ?')
       .run(id);
     database.prepare('UPDATE flashcards SET lesson_id = NULL WHERE lesson_id = ?').run(id);
     database.prepare('DELETE FROM study_log WHERE lesson_id = ?').run(id);
     database.prepare('DELETE FROM learning_lessons WHERE id = ?').run(id);
-  })();
+  });
 }
 
 function readLessons(columns: string, courseId: number): unknown[] {

@@ -1,5 +1,6 @@
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 
 type KnowledgeBaseRow = Omit<KnowledgeBase, 'created_at' | 'updated_at'> & {
@@ -36,10 +37,10 @@ export function insertKnowledgeBase(
 /** With its documents; their passages then belong to nobody. */
 export function deleteKnowledgeBaseRows(id: number): void {
   const database = getDatabase();
-  database.transaction(() => {
+  storeTogether(() => {
     database.prepare('DELETE FROM documents WHERE kb_id = ?').run(id);
     database.prepare('DELETE FROM knowledge_bases WHERE id = ?').run(id);
-  })();
+  });
 }
 
 /** Counts its documents and passages anew, and notes the model that has made its vectors. */

@@ -1,6 +1,7 @@
 import type { KbDocument } from '../../shared/records/knowledge.ts';
 import type { PickedFile } from '../../shared/records/system.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
 
 type DocumentRow = Omit<KbDocument, 'created_at'> & { created_at: number };
@@ -34,10 +35,10 @@ export function listDocumentPaths(): string[] {
 /** For the document itself, and for the cards that name it as their source. */
 export function followMovedFile(from: string, to: string): void {
   const database = getDatabase();
-  database.transaction(() => {
+  storeTogether(() => {
     database.prepare('UPDATE documents SET filepath = ? WHERE filepath = ?').run(to, from);
     database.prepare('UPDATE nodes SET source_doc = ? WHERE source_doc = ?').run(to, from);
-  })();
+  });
 }
 
 /** The last of its base. Null when the base holds the same file already. */
@@ -83,12 +84,12 @@ export function setDocumentNotice(id: number, notice: string): void {
 export function reorderDocuments(kbId: number, ids: readonly number[]): KbDocument[] {
   const database = getDatabase();
   const write = database.prepare('UPDATE documents SET sort_order = ? WHERE id = ?');
-  database.transaction(() => {
+  storeTogether(() => {
     const present = listDocuments(kbId).map(({ id }) => id);
     const named = ids.filter((id) => present.includes(id));
     const others = present.filter((id) => !named.includes(id));
     for (const [place, id] of [...named, ...others].entries()) write.run(place, id);
-  })();
+  });
   return listDocuments(kbId);
 }
 

@@ -7,6 +7,7 @@ import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { log } from '../../shared/log.ts';
 import { getDatabase, isFtsAvailable } from '../index.ts';
 import { untilOurTurn } from '../otherPrograms.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
 import { vectorToBlob } from '../vectors.ts';
 
@@ -51,11 +52,11 @@ export async function replacePassages(
     await movePassages(passageIds(place), docId);
     await movePassages(old, place);
     await untilOurTurn();
-    return getDatabase().transaction(() => {
+    return storeTogether(() => {
       if (!getDatabase().prepare('SELECT 1 FROM documents WHERE id = ?').get(docId)) return false;
       finish();
       return true;
-    })();
+    });
   } finally {
     waitingPlaces.delete(place);
     removeLeftPassages();
@@ -80,9 +81,9 @@ async function movePassages(ids: readonly number[], owner: number): Promise<void
   const move = getDatabase().prepare('UPDATE document_chunks SET doc_id = ? WHERE id = ?');
   for (let start = 0; start < ids.length; start += MOVED_AT_ONCE) {
     await untilOurTurn();
-    getDatabase().transaction(() => {
+    storeTogether(() => {
       for (const id of ids.slice(start, start + MOVED_AT_ONCE)) move.run(owner, id);
-    })();
+    });
   }
 }
 
@@ -99,13 +100,13 @@ function insertPassages(
        (doc_id, chunk_index, content, token_count, heading_path, index_version, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?)`,
   );
-  database.transaction(() => {
+  storeTogether(() => {
     const inserted = passages.map(({ content, headingPath, tokenCount }, i): Passage => {
       const values = [docId, firstIndex + i, content, tokenCount, headingPath, indexVersion, now];
       return { id: Number(insert.run(values).lastInsertRowid), content, headingPath };
     });
     insertFtsRows(inserted);
-  })();
+  });
 }
 
 /** Without them the passages are still found by their vectors. */
@@ -151,7 +152,7 @@ async function removePassagesOf(owner: number): Promise<void> {
   const database = getDatabase();
   const select = database.prepare('SELECT id FROM document_chunks WHERE doc_id = ? LIMIT ?').pluck();
   let hasOlderRows = true;
-  const removePortion = database.transaction((ids: number[]) => {
+  const removePortion = (ids: readonly number[]) => {
     if (deleteFtsRows(ids) < ids.length && hasOlderRows) {
       deleteOlderFtsRows(owner);
       hasOlderRows = false;
@@ -160,11 +161,11 @@ async function removePassagesOf(owner: number): Promise<void> {
       database.prepare('DELETE FROM chunk_embeddings WHERE chunk_id = ?').run(id);
       database.prepare('DELETE FROM document_chunks WHERE id = ?').run(id);
     }
-  });
+  };
   for (;;) {
     const ids = select.all(owner, PORTION) as number[];
     if (ids.length === 0) return;
-    removePortion(ids);
+    storeTogether(() => removePortion(ids));
     if (ids.length === PORTION) await letOthersIn();
   }
 }
@@ -221,12 +222,12 @@ export async function storeVectors(
     await untilOurTurn();
     if (!isWanted()) return false;
     const portion = passages.slice(start, start + VECTORS_AT_ONCE);
-    getDatabase().transaction(() => {
+    storeTogether(() => {
       for (const [i, { id }] of portion.entries()) {
         const vector = vectors[start + i]!;
         write.run(id, vectorToBlob(vector), vector.length, model, now);
       }
-    })();
+    });
   }
   return true;
 }

@@ -61,7 +61,12 @@ export function readVector(database: Database, id: number): Float32Array | null 
 }
 
 /** Best first. */
-export function matchFullText(database: Database, kbId: number, match: string, limit: number): number[] {
+export function matchFullText(
+  database: Pick<Database, 'prepare'>,
+  kbId: number,
+  match: string,
+  limit: number,
+): number[] {
   return database
     .prepare(
       `SELECT f.chunk_id FROM chunk_fts f

@@ -7,6 +7,7 @@ import { cutIntoParts } from '../../shared/mapParts.ts';
 import type { Mindmap, MindmapCopy, MindmapInput, MindmapPart } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
 import { untilOurTurn } from '../otherPrograms.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { createMindmap, deleteMindmap } from './mindmaps.ts';
 import { addEdge, addNode } from './rows.ts';
 
@@ -31,7 +32,7 @@ export function importPart(importId: string | null, part: MindmapPart): string {
   clearTimeout(current.expiry);
   current.expiry = setTimeout(dropImport, EXPIRES_MS, id).unref();
   try {
-    getDatabase().transaction(storePart)(current, part);
+    storeTogether(() => storePart(current, part));
   } catch (error) {
     dropImport(id);
     throw error;
@@ -64,9 +65,7 @@ function reserveMapId(input: MindmapInput): number {
 export function finishImport(importId: string): Mindmap[] {
   const current = imports.get(importId);
   if (!current) throw new Error('导入中断了，什么也没有导入，请重新导入');
-  const maps = getDatabase().transaction(() =>
-    current.maps.map(({ id, input }) => createMindmap(input, id)),
-  )();
+  const maps = storeTogether(() => current.maps.map(({ id, input }) => createMindmap(input, id)));
   clearTimeout(current.expiry);
   imports.delete(importId);
   return maps;

@@ -13,6 +13,7 @@ import type {
   OutlineNode,
 } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
 import {
   type EdgeRow,
@@ -91,12 +92,12 @@ export function updateMindmap(patch: MindmapPatch): Mindmap | null {
 /** Cards, chats and exams of the map stay: they belong to the learner. */
 export function deleteMindmap(id: number): void {
   const database = getDatabase();
-  database.transaction(() => {
+  storeTogether(() => {
     database.prepare('DELETE FROM edges WHERE mindmap_id = ?').run(id);
     database.prepare('DELETE FROM nodes WHERE mindmap_id = ?').run(id);
     database.prepare('DELETE FROM model_steps WHERE mindmap_id = ?').run(id);
     database.prepare('DELETE FROM mindmaps WHERE id = ?').run(id);
-  })();
+  });
 }
 
 export function listNodes(mindmapId: number): MindmapNode[] {

@@ -5,6 +5,7 @@ import type { MapChange, RowChange, StoredNode } from '../../shared/records/mapC
 import type { EdgeInput, MindmapEdge, NodeInput, NodePatch } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
 import { TABLES } from '../schema/schema.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { isoToUnixSeconds, nowUnixSeconds } from '../time.ts';
 import { outlastFolding } from './modelSteps.ts';
 import { type EdgeRow, mapEdgeRow, mapStoredNodeRow, type NodeRow } from './records.ts';
@@ -51,7 +52,7 @@ export function mapStep(mindmapId: number, work: () => Partial<Changed>): MapCha
   const isPart = isStepUnderWay;
   isStepUnderWay = true;
   try {
-    return getDatabase().transaction(() => {
+    return storeTogether(() => {
       const { nodes = [], edges = [] } = work();
       const version = getDatabase()
         .prepare('UPDATE mindmaps SET version = COALESCE(version, 1) + ? WHERE id = ? RETURNING version')
@@ -60,7 +61,7 @@ export function mapStep(mindmapId: number, work: () => Partial<Changed>): MapCha
       const change = { mindmap_id: mindmapId, version: (version as number | undefined) ?? 0, nodes, edges };
       if (!isPart) outlastFolding(change);
       return change;
-    })();
+    });
   } finally {
     isStepUnderWay = isPart;
   }

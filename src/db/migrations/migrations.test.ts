@@ -162,7 +162,7 @@ test('a migrated file has the columns and indexes of a new one, and its next ope
   expect(dumpDatabase()).toEqual(before);
 });
 
-function layout(database: Database.Database) {
+function layout(database: Pick<Database.Database, 'prepare' | 'pragma'>) {
   const names = database.prepare(
     `SELECT name FROM sqlite_master WHERE name NOT LIKE 'sqlite_%' ORDER BY name`,
   );
@@ -185,7 +185,7 @@ test('a rebuilt table keeps its ids, its id counter and the references to it', (
 });
 
 test('a rebuild that loses rows leaves the old table in place', () => {
-  const database = getDatabase();
+  const database = getDatabase() as Database.Database;
   insertFlashcard({ front: '问', back: '答', question_type: 'true_false' });
   const failing = () =>
     rebuildTable(database, 'flashcards', () => {

@@ -1,6 +1,7 @@
 /** Exams on the knowledge points of a map: their papers, what the learner wrote, and the grades. */
 import type { ExamAnswer, ExamPaper } from '../../shared/records/exam.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
 
 const MOST_LISTED = 20;
@@ -12,7 +13,7 @@ export type ExamGrade = Pick<ExamAnswer, 'ordinal' | 'score' | 'feedback' | 'car
 export function insertExam(mindmapId: number, questions: readonly ExamQuestion[]): ExamPaper {
   const database = getDatabase();
   const now = nowUnixSeconds();
-  return database.transaction(() => {
+  return storeTogether(() => {
     const { lastInsertRowid } = database
       .prepare(`INSERT INTO exams (mindmap_id, status, created_at) VALUES (?, 'answering', ?)`)
       .run(mindmapId, now);
@@ -25,7 +26,7 @@ export function insertExam(mindmapId: number, questions: readonly ExamQuestion[]
       insert.run({ ...question, exam, ordinal: index + 1, now });
     }
     return getExam(exam)!;
-  })();
+  });
 }
 
 export function getExam(id: number): ExamPaper | null {
@@ -65,10 +66,10 @@ export function findUnfinishedExam(mindmapId: number): ExamPaper | null {
 export function handInExam(id: number, answers: readonly Pick<ExamAnswer, 'ordinal' | 'answer'>[]): void {
   const database = getDatabase();
   const write = database.prepare('UPDATE exam_answers SET answer = ? WHERE exam_id = ? AND ordinal = ?');
-  database.transaction(() => {
+  storeTogether(() => {
     for (const { ordinal, answer } of answers) write.run(answer, id, ordinal);
     database.prepare(`UPDATE exams SET status = 'grading' WHERE id = ?`).run(id);
-  })();
+  });
 }
 
 export function failExam(id: number, error: string): void {

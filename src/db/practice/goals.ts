@@ -1,6 +1,7 @@
 /** The courses that the learner wants to finish, and the half hours that he gives to them every day. */
 import type { GoalCourse } from '../../shared/records/studyPlan.ts';
 import { getDatabase } from '../index.ts';
+import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
 
 export interface StudyGoal {
@@ -75,10 +76,10 @@ export function listStudySlots(): number[] {
 /** In place of all that were there. */
 export function saveStudySlots(cells: readonly number[]): void {
   const database = getDatabase();
-  database.transaction(() => {
+  storeTogether(() => {
     database.exec('DELETE FROM study_slots');
     database
       .prepare('INSERT INTO study_slots (slot_index, created_at) SELECT value, ? FROM json_each(?)')
       .run(nowUnixSeconds(), JSON.stringify(cells));
-  })();
+  });
 }
