@@ -130,7 +130,7 @@ function Feedback(props: CardProps) {
       <Show when={answer().rating} fallback={<GradeButtons round={round} />}>
         {(rating) => (
           <small>
-            已评分 · {gradeName(rating())}· {formatNextReview(answer().nextReview)}
+            已评分 · {gradeName(rating())} · {formatNextReview(answer().nextReview)}
           </small>
         )}
       </Show>
