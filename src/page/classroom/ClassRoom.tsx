@@ -46,7 +46,7 @@ export function ClassRoom(props: ClassRoomProps) {
 
   const lesson = createMemo(() => learningState().lesson);
   const lessonId = createMemo(() => lesson()?.id);
-  const segment = () => learningState().segment;
+  const sources = () => learningState().sources;
   const plan = createHostData('lesson plan', (id) => desktopAPI.learning.getLessonPlanView(id), {
     of: lessonId,
   });
@@ -59,7 +59,7 @@ export function ClassRoom(props: ClassRoomProps) {
     setView('chat');
     queueMicrotask(() => box.focus());
   };
-  const title = () => lesson()?.title || segment()?.title || '上课';
+  const title = () => lesson()?.title || '上课';
 
   return (
     <>
@@ -85,7 +85,7 @@ export function ClassRoom(props: ClassRoomProps) {
           label="上课的内容"
           tabs={[
             { id: 'chat', label: '对话' },
-            ...(segment() ? [{ id: 'source' as const, label: '原文' }] : []),
+            ...(sources().length > 0 ? [{ id: 'source' as const, label: '原文' }] : []),
             ...(lesson() ? [{ id: 'plan' as const, label: '教案' }] : []),
           ]}
           value={view()}
@@ -118,16 +118,14 @@ export function ClassRoom(props: ClassRoomProps) {
             heard={props.call.active() ? props.call.hisLine() : ''}
           />
         </div>
-        <Show when={view() === 'source' && segment()}>
-          {(shown) => (
-            <SourceTextReader
-              segment={shown()}
-              fontPx={font.size()}
-              onQuoteAsk={askAbout}
-              onGenerateMap={props.onGenerateMap}
-              generating={props.ws.sourceMapGenerating()}
-            />
-          )}
+        <Show when={view() === 'source' && sources().length > 0}>
+          <SourceTextReader
+            segmentIds={sources()}
+            fontPx={font.size()}
+            onQuoteAsk={askAbout}
+            onGenerateMap={props.onGenerateMap}
+            generating={props.ws.sourceMapGenerating()}
+          />
         </Show>
         <Show when={view() === 'plan' && lesson()}>
           <LessonPlanPane view={plan} fontPx={font.size()} />

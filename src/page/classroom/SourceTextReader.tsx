@@ -1,11 +1,12 @@
-import { createSignal, onCleanup, onMount, Show } from 'solid-js';
-import type { Segment } from '../../shared/records/learning.ts';
+import { createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import { DrawnMarkdown } from '../slides/DrawnMarkdown.tsx';
+import { ErrorLine } from '../ui/ErrorLine.tsx';
+import { createHostData } from '../ui/hostData.ts';
 
 const LONGEST_QUOTE = 4000;
 
 interface SourceTextReaderProps {
-  segment: Segment;
+  segmentIds: readonly number[];
   fontPx: number;
   onQuoteAsk: (text: string) => void;
   onGenerateMap: (sourceText: string, title: string) => void;
@@ -22,6 +23,7 @@ interface Quote {
 /** The text on which a lesson rests. A passage of it can be asked about. */
 export function SourceTextReader(props: SourceTextReaderProps) {
   let text!: HTMLDivElement;
+  const segments = createHostData('source text', readSegments, { of: () => props.segmentIds.join() });
   const [quote, setQuote] = createSignal<Quote | null>(null);
 
   /** A mouse is drawing the selection: the button would be in its way. */
@@ -58,18 +60,6 @@ export function SourceTextReader(props: SourceTextReaderProps) {
 
   return (
     <div class="class-view class-source">
-      <header>
-        <strong title={props.segment.title}>{props.segment.title}</strong>
-        <button
-          type="button"
-          class="btn btn-small"
-          title="把整段原文一比一还原为思维导图"
-          disabled={props.generating || props.segment.source_text.trim() === ''}
-          onClick={() => props.onGenerateMap(props.segment.source_text, props.segment.title || '原文')}
-        >
-          {props.generating ? '生成中…' : '生成思维导图'}
-        </button>
-      </header>
       <div
         ref={text}
         class="class-text"
@@ -80,7 +70,26 @@ export function SourceTextReader(props: SourceTextReaderProps) {
         }}
         onScroll={forget}
       >
-        <DrawnMarkdown breaks text={props.segment.source_text} />
+        <ErrorLine text={segments.error} />
+        <For each={segments()}>
+          {({ title, source_text }) => (
+            <section>
+              <header>
+                <strong title={title}>{title}</strong>
+                <button
+                  type="button"
+                  class="btn btn-small"
+                  title="把整段原文一比一还原为思维导图"
+                  disabled={props.generating || source_text.trim() === ''}
+                  onClick={() => props.onGenerateMap(source_text, title || '原文')}
+                >
+                  {props.generating ? '生成中…' : '生成思维导图'}
+                </button>
+              </header>
+              <DrawnMarkdown breaks text={source_text} />
+            </section>
+          )}
+        </For>
       </div>
       <Show when={quote()}>
         {(shown) => (
@@ -101,6 +110,11 @@ export function SourceTextReader(props: SourceTextReaderProps) {
       </Show>
     </div>
   );
+}
+
+async function readSegments(ids: string) {
+  const segments = await Promise.all(ids.split(',').map((id) => desktopAPI.learning.getSegment(Number(id))));
+  return segments.filter((segment) => segment !== null);
 }
 
 /** What is selected, and the place 6 pixels under its middle. */

@@ -1,13 +1,7 @@
 /** The class on an open map: which lesson is taught, and what is said. It lives as long as the map is open. */
 import { batch, createSignal } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
-import type {
-  LearningSession,
-  Lesson,
-  Segment,
-  SessionMessage,
-  TurnResult,
-} from '../../shared/records/learning.ts';
+import type { LearningSession, Lesson, SessionMessage, TurnResult } from '../../shared/records/learning.ts';
 import { preferredAgentId } from '../panel/agents.ts';
 import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
@@ -22,13 +16,13 @@ export interface LearningState {
   /** Null while no class is held. */
   session: LearningSession | null;
   lesson: TaughtLesson | null;
-  /** The main source text of the lesson. */
-  segment: Segment | null;
+  /** The segments on which the lesson rests, once it has begun. */
+  sources: readonly number[];
   /** The course of which a lesson has just ended here. */
   endedCourse?: number;
 }
 
-const NO_CLASS: LearningState = { session: null, lesson: null, segment: null };
+const NO_CLASS: LearningState = { session: null, lesson: null, sources: [] };
 
 export type LearningController = ReturnType<typeof createLearningSession>;
 
@@ -70,12 +64,10 @@ function createLearningSession(scope: WorkspaceScope) {
   }
 
   /** What a turn has brought besides words. */
-  function takeIn({ lesson, segment }: Pick<TurnResult, 'lesson' | 'segment'>): void {
-    setLearningState((before) => ({
-      ...before,
-      lesson: lesson ?? before.lesson,
-      segment: segment ?? before.segment,
-    }));
+  function takeIn({ lesson }: Pick<TurnResult, 'lesson'>): void {
+    if (!lesson) return;
+    const sources = [...new Set(lesson.segment_refs.map(({ segment_id }) => segment_id))];
+    setLearningState((before) => ({ ...before, lesson, sources }));
   }
 
   /** Lets the lecture of an answer follow it. */
@@ -137,7 +129,7 @@ function createLearningSession(scope: WorkspaceScope) {
       const lesson = lessons.find(({ id }) => id === session.current_lesson_id) ?? null;
       playback.setSpeakingAgent(session.agent_id);
       const left = batch(() => {
-        setLearningState({ session, lesson, segment: null });
+        setLearningState({ session, lesson, sources: [] });
         return said.enter(session);
       });
       // One in which the tutor has never come to speak is no class to go on with.
