@@ -111,6 +111,8 @@ it('goes back one step after the other, over a reload too, and keeps a dialog wi
   await phone.goBack();
   await phone.goBack();
   await phone.getByLabel('关闭', { exact: true }).click();
+  await phone.getByRole('button', { name: '确认放弃' }).click();
+  await phone.waitForFunction(() => history.state === null);
   await phone.goBack();
   expect(phone.url()).toBe('about:blank');
   await phone.close();
