@@ -198,6 +198,35 @@ it('keeps all that was typed when saving fails, and a pasted picture with it', a
   expect((await readNodes())[0]!.description).toMatch(/"title":"新标题","body":"第一行\\n!\[图片\]/);
 });
 
+it('can be written and heard by keyboard alone, and tells what it shows', async () => {
+  await page.goto(host.url);
+  const told = page.locator('.map-status');
+  await eventually(async () => {
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('ArrowRight');
+    expect(await told.innerText()).toBe('选中了《光合作用》');
+  });
+  const choose = async (name: string) => {
+    await page.keyboard.press('Shift+F10');
+    const item = page.getByRole('menuitem', { name });
+    await eventually(async () => {
+      await page.keyboard.press('ArrowDown');
+      expect(await item.evaluate((element) => element === document.activeElement)).toBe(true);
+    });
+    await page.keyboard.press('Enter');
+  };
+  await choose('添加子节点');
+  await eventually(async () => expect(await readNodes()).toHaveLength(2));
+  await choose('AI 扩展节点');
+  await dialog('可选：输入补充提示').waitFor();
+  await page.keyboard.press('Enter');
+  await eventually(async () =>
+    expect(await told.innerText()).toMatch(/^AI 新增了 \d 张卡片：《(.+?)》.*。选中了《\1》$/),
+  );
+  await choose('全卡播放');
+  await page.locator('.playback-dock').waitFor();
+});
+
 it('takes back and does again on a phone, which has no keys, what another device has asked a model for', async () => {
   const phone = await browser.newPage({ viewport: { width: 360, height: 640 }, hasTouch: true });
   await phone.goto(host.url);

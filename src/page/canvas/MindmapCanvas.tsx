@@ -5,6 +5,7 @@ import type { CardActionHit } from './card/state.ts';
 import { CanvasEngine } from './engine/CanvasEngine.ts';
 import { CanvasInteraction } from './input/CanvasInteraction.ts';
 import type { CanvasInteractionCallbacks } from './input/callbacks.ts';
+import { MapStatus } from './MapStatus.tsx';
 import { QuickActions } from './QuickActions.tsx';
 import { createSearch, SearchBar } from './SearchBar.tsx';
 import type { CanvasScope } from './scope.ts';
@@ -18,6 +19,9 @@ interface MindmapCanvasProps extends CanvasInteractionCallbacks {
   onRecap?: () => void;
   recapBusy?: boolean;
 }
+
+/** A screen reader hands all keys to what has this role. */
+const KEYS_OF_ITS_OWN = 'application';
 
 /** A mind map on screen: the canvas with its engine and its input, the quick actions and the search bar. */
 export function MindmapCanvas(props: MindmapCanvasProps) {
@@ -78,7 +82,15 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
 
   return (
     <div ref={container} class="canvas-container">
-      <canvas ref={canvas} />
+      <canvas
+        ref={canvas}
+        tabIndex={0}
+        role={KEYS_OF_ITS_OWN}
+        aria-label={`思维导图《${mindmapState.mindmap?.title ?? ''}》`}
+        aria-keyshortcuts={props.onNodeContextMenu && 'ContextMenu Shift+F10'}
+        onFocus={() => canvas.classList.toggle('reached-by-key', canvas.matches(':focus-visible'))}
+      />
+      <MapStatus {...props.ws} />
       <Show when={searching()}>
         <SearchBar
           search={search}

@@ -44,6 +44,8 @@ export interface CanvasState {
   autoCollapseMode: boolean;
   /** Nodes that the AI has just changed. */
   highlightedNodeIds: ReadonlySet<string>;
+  /** What AI has done to the map last, for those who don't see it. */
+  news: string;
   /** Nodes taken off the canvas while a recall runs; while it is set the canvas takes no edits. */
   recallHidden: ReadonlySet<string> | null;
   /** The node being recalled, until the learner has read his verdict. */
@@ -109,6 +111,7 @@ export function createCanvasViewStore() {
     drag: null,
     autoCollapseMode: true,
     highlightedNodeIds: new Set(),
+    news: '',
     recallHidden: null,
     recallNodeId: null,
     recallLit: [],
@@ -131,6 +134,7 @@ export function createCanvasViewStore() {
     setAutoCollapseMode: (autoCollapseMode: boolean) => write({ autoCollapseMode }),
     setHighlightedNodes: (highlightedNodeIds: ReadonlySet<string>) => write({ highlightedNodeIds }),
     clearHighlightedNodes: () => write({ highlightedNodeIds: new Set() }),
+    setNews: (news: string) => write({ news }),
     setRecallView: (
       recallHidden: ReadonlySet<string> | null,
       recallNodeId: string | null,

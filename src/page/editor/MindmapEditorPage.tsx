@@ -178,10 +178,12 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
             y={y}
             hasChildren={hasChildren(nodeId)}
             isCollapsed={nodeOf(nodeId)?.collapsed === 1}
+            hasSlides={nodeOf(nodeId)?.description !== ''}
             onEdit={() => void edit(nodeId)}
             onAddChild={() => void scope.edits.addChild(nodeId)}
             onDelete={() => void scope.edits.deleteSubtree(nodeId)}
             onToggleCollapse={() => void scope.edits.toggleCollapsed(nodeId)}
+            onPlay={() => void scope.playback.playNode(nodeId, null)}
             onRecall={() => void recall.start(nodeId)}
             onAIExpand={() => startTask('expand', nodeId)}
             onAIEnrich={() => startTask('enrich', nodeId)}

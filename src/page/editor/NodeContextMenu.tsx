@@ -9,8 +9,10 @@ interface NodeContextMenuProps {
   y: number;
   hasChildren: boolean;
   isCollapsed: boolean;
+  hasSlides: boolean;
   onEdit: () => void;
   onAddChild: () => void;
+  onPlay: () => void;
   onDelete: () => void;
   onToggleCollapse: () => void;
   onRecall: () => void;
@@ -27,6 +29,7 @@ const EDGE = 8;
 /** What can be done with a node, at the pointer. */
 export function NodeContextMenu(props: NodeContextMenuProps) {
   let menu!: HTMLDivElement;
+  const openedFrom = document.activeElement as HTMLElement | null;
 
   /** All keys belong to the menu while it is open; the canvas would take Backspace for a deletion. */
   function onKeyDown(event: KeyboardEvent): void {
@@ -60,6 +63,7 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
   });
 
   onCleanup(onBack(() => props.onClose()));
+  onCleanup(() => menu.contains(document.activeElement) && openedFrom?.focus());
 
   const Item = (item: { class?: string; onChoose: () => void; children: JSX.Element }) => (
     <button
@@ -67,8 +71,9 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
       role="menuitem"
       class={`context-menu-item ${item.class ?? ''}`}
       onClick={() => {
-        item.onChoose();
+        // First, so that a dialog gives the focus back to where the menu had it from.
         props.onClose();
+        item.onChoose();
       }}
     >
       {item.children}
@@ -88,6 +93,9 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
         <hr />
         <Show when={props.hasChildren}>
           <Item onChoose={props.onToggleCollapse}>{props.isCollapsed ? '展开节点' : '折叠节点'}</Item>
+        </Show>
+        <Show when={props.hasSlides}>
+          <Item onChoose={props.onPlay}>全卡播放</Item>
         </Show>
         <Item onChoose={props.onAIExpand}>AI 扩展节点</Item>
         <Item onChoose={props.onAIEnrich}>AI 补充描述</Item>

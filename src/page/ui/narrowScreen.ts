@@ -5,13 +5,12 @@ const NARROW = '(max-width: 768px)';
 /** On its side, a phone is as wide as a tablet. */
 const PHONE = `${NARROW}, (max-height: 500px)`;
 
-export const isNarrowScreen = () => matchMedia(NARROW).matches;
-
 /** What stands side by side elsewhere stands one below the other. */
 export const useNarrowScreen = () => useMedia(NARROW);
 
 /** There is room for one thing at a time. */
 export const usePhone = () => useMedia(PHONE);
+export const isPhone = () => matchMedia(PHONE).matches;
 
 function useMedia(condition: string): () => boolean {
   const query = matchMedia(condition);

@@ -4,15 +4,28 @@ import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { OpenMap } from './openMap.ts';
 import type { UndoManager } from './undo.ts';
 
-export function showAnswer(map: OpenMap, undo: UndoManager, change: MapChange): void {
+/** More are only counted. */
+const NAMED_CARDS = 5;
+
+/** With `goThere` the user is taken to the first new card. */
+export function showAnswer(map: OpenMap, undo: UndoManager, change: MapChange, goThere: boolean): void {
   const { mm, cv } = map;
   const made = change.nodes.flatMap(({ before, after }) => (before || !after ? [] : after));
   batch(() => {
     undo.recordAnswer(map.show(change));
     cv.setHighlightedNodes(new Set(change.nodes.flatMap(({ id, after }) => (after ? String(id) : []))));
-    const parent = made.length > 0 && String(made[0]!.parent_id);
-    if (!parent) return;
-    mm.updateNode(parent, { collapsed: 0 });
-    map.relayout(parent);
+    const changed = change.nodes.flatMap(({ id }) => mm.mindmapState.nodes.get(String(id)) ?? []);
+    if (made.length > 0) cv.setNews(`AI 新增了 ${made.length} 张卡片：${namesOf(made)}`);
+    else if (changed.length > 0) cv.setNews(`AI 改写了${namesOf(changed)}`);
+    const [first] = made;
+    if (!first) return;
+    mm.updateNode(String(first.parent_id), { collapsed: 0 });
+    if (goThere) map.goTo(String(first.id));
+    else map.relayout(String(first.parent_id));
   });
+}
+
+function namesOf(nodes: readonly { title: string }[]): string {
+  const names = nodes.slice(0, NAMED_CARDS).map(({ title }) => `《${title}》`);
+  return `${names.join('、')}${nodes.length > NAMED_CARDS ? '等' : ''}`;
 }

@@ -9,7 +9,7 @@ import type { MapDecks } from './decks.ts';
 import type { Step } from './history.ts';
 
 /** What an open map asks of the canvas that draws it. */
-export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout'> & LectureCanvas;
+export type MapCanvas = Pick<CanvasEngine, 'showMap' | 'relayout' | 'focusNode'> & LectureCanvas;
 
 export interface OpenMap {
   mm: MindmapStore;
@@ -19,6 +19,8 @@ export interface OpenMap {
   inTurn: Queue;
   /** Lays the map out again; the first selected node keeps its place unless another anchor is given. */
   relayout: MapCanvas['relayout'];
+  /** Selects a card alone, opens it and brings it to the middle of the view. */
+  goTo(key: string): void;
   /** Shows a change that the host has made, and gives the step to record for undo. */
   show(change: MapChange, folding?: Folding): Step;
   /** Reads the map again as soon as the work under way is done. Undo history and view stay. */

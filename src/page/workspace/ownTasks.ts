@@ -3,20 +3,21 @@ import type { TaskRequest } from '../../shared/records/task.ts';
 import { openTaskCenter } from '../ui/pageSettings.ts';
 
 const own = new Set<number>();
-/** A task may end before the answer to the call that has started it arrives. */
-const failed = new Set<number>();
+/** Calls that start a task and have no answer yet. */
+const starting = new Set<Promise<unknown>>();
 
 export async function startOwnTask(request: TaskRequest): Promise<void> {
-  const { id } = await desktopAPI.ai.startTask(request);
-  own.add(id);
-  tellFailure(id);
+  const start = desktopAPI.ai.startTask(request).then(({ id }) => own.add(id));
+  starting.add(start);
+  await start.finally(() => starting.delete(start));
 }
 
-export function noteFailure(id: number): void {
-  failed.add(id);
-  tellFailure(id);
+/** A task may end before the answer to the call that has started it arrives. */
+export async function isOwnTask(id: number): Promise<boolean> {
+  await Promise.allSettled(starting);
+  return own.has(id);
 }
 
-function tellFailure(id: number): void {
-  if (own.has(id) && failed.has(id)) openTaskCenter();
+export async function noteFailure(id: number): Promise<void> {
+  if (await isOwnTask(id)) openTaskCenter();
 }

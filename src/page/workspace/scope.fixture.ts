@@ -26,6 +26,7 @@ export function createTestCanvas(scope: CanvasScope) {
     ...createLectureCanvas().canvas,
     showMap: (nodes, edges, keepViewport = false) => arrangement.showMap(nodes, edges, keepViewport),
     relayout: vi.fn(arrangement.relayout),
+    focusNode: arrangement.focusNode,
   } satisfies MapCanvas;
 }
 

@@ -48,7 +48,8 @@ export function createWorkspaceScope() {
       onChanged: () => playback.onNodesReloaded(),
     },
   );
-  const map: OpenMap = { mm, cv, decks, inTurn, relayout, show, reload };
+  const goTo = (key: string) => canvas?.focusNode(key, 'center-in-viewport');
+  const map: OpenMap = { mm, cv, decks, inTurn, relayout, goTo, show, reload };
   const undo = createUndoManager(map);
   const modelSteps = createModelSteps(map, undo);
   const edits = createMapEdits(map, undo);
@@ -89,12 +90,16 @@ export function createWorkspaceScope() {
     openLeftPanel,
     inTurn,
     relayout,
-    /** Shows what AI has written on the map, if the map is shown at all. */
-    showAnswer: (change: MapChange) =>
+    /**
+     * Shows what AI has written on the map, if the map is shown at all, and takes the user to the first new card, unless a
+     * lecture or a recall is going on.
+     */
+    showAnswer: (change: MapChange, goThere = false) =>
       inTurn(async () => {
         if (!mm.mindmapState.mindmap) return;
         modelSteps.know(change.version);
-        showAnswer(map, undo, change);
+        const isBusy = playback.active() || cv.canvasState.recallHidden !== null;
+        showAnswer(map, undo, change, goThere && !isBusy);
       }),
     /** The canvas that draws the map from now on, or null when it goes. */
     attachCanvas(next: MapCanvas | null): void {

@@ -101,6 +101,7 @@ it('opens the task center when a task fails that was started on this page, howev
   const failAndLook = async (answered?: Promise<void>) => {
     broadcast('task:error', { id, error: '没有额度了' });
     await answered;
+    await new Promise((resolve) => setTimeout(resolve));
     const isOpen = uiStore.showNotification;
     if (isOpen) toggleTaskCenter();
     return isOpen;
@@ -161,6 +162,27 @@ describe('an answer that the host has put on the map', () => {
     await undo.undo();
     expect(titles()).toHaveLength(6);
     expect(undo.canUndo()).toBe(false);
+  });
+
+  it.each([
+    ['who has asked here', true, null, '折射'],
+    ['who has turned to another card', true, 'B', 'B'],
+    ['who has asked nothing', false, null, undefined],
+  ])('takes %s to what is expected', async (_, isAsked, next, selected) => {
+    const { cv, mm } = workspace.scope;
+    cv.selectNode(keys.A);
+    const id = start('expand');
+    if (isAsked) {
+      vi.spyOn(host.api.ai, 'startTask').mockImplementation(async () => getTaskById(id)!);
+      await startOwnTask({ task_type: 'expand', prompt: '' });
+    }
+    cv.clearSelection();
+    if (next) cv.selectNode(keys[next as 'B']);
+    complete(id, { nodes });
+    await shows('棱镜');
+    const titles = Array.from(cv.canvasState.selectedNodeIds, (key) => mm.mindmapState.nodes.get(key)?.title);
+    expect(titles).toEqual(selected ? [selected] : []);
+    expect(cv.canvasState.news).toBe('AI 新增了 3 张卡片：《折射》、《棱镜》、《反射》');
   });
 
   it('counts once, also when the page has heard of the change before', async () => {

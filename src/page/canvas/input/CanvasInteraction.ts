@@ -1,6 +1,6 @@
 /** Binds mouse, wheel, fingers and keys to one canvas, and lets go of them again. */
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
-import { clamp, type Point, type View, zoomAround } from '../geometry.ts';
+import { clamp, type Point, toScreenPoint, type View, zoomAround } from '../geometry.ts';
 import type { CanvasInteractionCallbacks } from './callbacks.ts';
 import { createKeyboard } from './keyboard.ts';
 import { createPointer } from './pointer.ts';
@@ -12,6 +12,9 @@ const WHEEL_IN = 1.1;
 const WHEEL_OUT = 0.9;
 /** So long after its last step a wheel counts as at rest. */
 const WHEEL_REST_MS = 250;
+
+/** From a card's corner, where the Menu key opens its menu. */
+const MENU_INSET = 24;
 
 export class CanvasInteraction {
   #engine: CanvasEngine;
@@ -57,7 +60,11 @@ export class CanvasInteraction {
     canvas.addEventListener('touchmove', touch.move, active);
     canvas.addEventListener('touchend', touch.end, active);
     canvas.addEventListener('touchcancel', touch.cancel, { signal });
-    window.addEventListener('keydown', createKeyboard(engine), { signal });
+    window.addEventListener(
+      'keydown',
+      createKeyboard(engine, () => this.#openMenuOfSelected()),
+      { signal },
+    );
   }
 
   cleanup(): void {
@@ -92,6 +99,8 @@ export class CanvasInteraction {
 
   #contextMenu(event: MouseEvent): void {
     event.preventDefault();
+    // That of the Menu key, which was heard before, is about no place.
+    if (event.button !== 2 && !event.ctrlKey) return;
     const point = pointOf(event);
     const card = this.#cardWithMenu(point);
     if (card) this.#callbacks.onNodeContextMenu?.(card.id, point.x, point.y);
@@ -105,6 +114,19 @@ export class CanvasInteraction {
     this.#pointer.release(true);
     this.#callbacks.onNodeContextMenu(card.id, point.x, point.y);
     return true;
+  }
+
+  /** At the card, or at the edge of the map beyond which the card lies. */
+  #openMenuOfSelected(): void {
+    const { canvas, scope } = this.#engine;
+    const { selectedNodeIds, recallHidden } = scope.cv.canvasState;
+    const [id] = selectedNodeIds;
+    const box = recallHidden === null && id !== undefined && this.#engine.nodeWorldRect(id);
+    if (!box) return;
+    const { x, y } = toScreenPoint(box.x, box.y, scope.cv.canvasState);
+    const { left, top, width, height } = canvas.getBoundingClientRect();
+    const inside = [left + clamp(x + MENU_INSET, 0, width), top + clamp(y + MENU_INSET, 0, height)] as const;
+    this.#callbacks.onNodeContextMenu?.(id!, ...inside);
   }
 
   #cardWithMenu(point: Point) {

@@ -1,6 +1,6 @@
 /** The canvas's keys. They work wherever the focus is, but not in a text field, behind a dialog or on a hidden map. */
 import { batch } from 'solid-js';
-import { childrenInOrder, nodeById } from '../../../shared/tree.ts';
+import { childrenInOrder, findRootNode, nodeById } from '../../../shared/tree.ts';
 import { copyText } from '../../ui/clipboard.ts';
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
 
@@ -12,7 +12,7 @@ export function isForMap({ target }: KeyboardEvent): boolean {
   return !(target instanceof Element && target.closest(TEXT_FIELDS));
 }
 
-export function createKeyboard(engine: CanvasEngine) {
+export function createKeyboard(engine: CanvasEngine, openMenu: () => void) {
   const { mm, cv, edits, undo, foreground } = engine.scope;
 
   /** Only one selected node can be folded, paged or read. */
@@ -52,15 +52,21 @@ export function createKeyboard(engine: CanvasEngine) {
     return siblings[siblings.indexOf(id) + (key === 'ArrowUp' ? -1 : 1)];
   }
 
-  function navigate(key: string): void {
+  /** Whoever has come to the map by keyboard begins at its root. */
+  function navigate(key: string, isOnMap: boolean): void {
     const [from] = cv.canvasState.selectedNodeIds;
-    const target = from === undefined ? undefined : neighbour(from, key);
-    if (target === undefined || !mm.mindmapState.nodes.has(target)) return;
+    const { nodes } = mm.mindmapState;
+    if (from === undefined && !isOnMap) return;
+    const target = from === undefined ? String(findRootNode(nodes)?.id) : neighbour(from, key);
+    if (target === undefined || !nodes.has(target)) return;
     batch(() => {
-      if (key === 'ArrowRight' && mm.mindmapState.nodes.get(from!)!.collapsed) edits.unfold(from!);
+      if (key === 'ArrowRight' && from !== undefined && nodes.get(from)!.collapsed) edits.unfold(from);
       engine.focusNode(target, 'center-in-viewport');
     });
   }
+
+  /** Elsewhere the browser has a menu of its own. */
+  const hasMenuHere = ({ target }: KeyboardEvent) => target === engine.canvas || target === document.body;
 
   /** What a key does; nothing for a key that isn't the canvas's. */
   function actionOf(event: KeyboardEvent): (() => void) | null {
@@ -89,7 +95,11 @@ export function createKeyboard(engine: CanvasEngine) {
       case 'ArrowDown':
       case 'ArrowLeft':
       case 'ArrowRight':
-        return () => navigate(event.key);
+        return () => navigate(event.key, event.target === engine.canvas);
+      case 'ContextMenu':
+        return hasMenuHere(event) ? openMenu : null;
+      case 'F10':
+        return event.shiftKey && hasMenuHere(event) ? openMenu : null;
       default:
         return null;
     }

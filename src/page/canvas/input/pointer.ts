@@ -4,7 +4,7 @@
  */
 import { batch } from 'solid-js';
 import { descendantIds } from '../../../shared/tree.ts';
-import { isNarrowScreen } from '../../ui/narrowScreen.ts';
+import { isPhone } from '../../ui/narrowScreen.ts';
 import type { TextRegion } from '../card/model.ts';
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
 import type { SceneCard } from '../engine/scene.ts';
@@ -269,7 +269,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
       engine.startLayoutAnimation(id);
       return;
     }
-    const toMiddle = isNarrowScreen() && id !== engine.expandedNodeId;
+    const toMiddle = isPhone() && id !== engine.expandedNodeId;
     sentAway = toMiddle ? id : null;
     engine.focusNode(id, toMiddle ? 'center-in-viewport' : 'keep-position');
   }
