@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setLogSink } from '../shared/log.ts';
 import { deleteAgent, listAgents } from './agents.ts';
 import { getDatabase, isFtsAvailable } from './index.ts';
@@ -36,6 +36,20 @@ test('a new file gets the whole schema, the agents and the marker', () => {
       .pluck()
       .get('flashcards_collected_backfilled_v2'),
   ).toBe('1');
+});
+
+test('a new file whose disk is full gets everything once there is room', () => {
+  const { pragma } = Database.prototype;
+  const setUp = vi.spyOn(Database.prototype, 'pragma');
+  for (const pages of [2, 40]) {
+    setUp.mockImplementationOnce(function (this: Database.Database, ...args) {
+      pragma.call(this, `max_page_count = ${pages}`);
+      return pragma.apply(this, args);
+    });
+    expect(getDatabase).toThrow('full');
+  }
+  setUp.mockRestore();
+  expect(listAgents()).toHaveLength(8);
 });
 
 test('a second opening changes no row and has nothing to migrate', () => {

@@ -56,20 +56,27 @@ function open(): Database.Database {
   putForeignLogAside(path);
   const database = new Database(path);
   tellFailedCommits(database);
-  // Kept from here on: should a later step fail, the host still works with what the schema has.
   connection = database;
-  database.pragma('journal_mode = WAL');
-  lookAfterLog = keepLog(database);
-  database.pragma('foreign_keys = OFF');
-  // A key that an earlier version left in the clear must not stay behind in the file when it is sealed.
-  database.pragma('secure_delete = FAST');
-
+  let isNew = true;
   try {
-    bringUpToDate(database);
+    database.pragma('journal_mode = WAL');
+    lookAfterLog = keepLog(database);
+    database.pragma('foreign_keys = OFF');
+    // A key that an earlier version left in the clear must not stay behind in the file when it is sealed.
+    database.pragma('secure_delete = FAST');
+
+    isNew = database.prepare('SELECT 1 FROM sqlite_master').get() === undefined;
+    // A new file gets all or nothing: the disk may be full at any table.
+    if (isNew) database.transaction(bringUpToDate)(database);
+    else bringUpToDate(database);
+  } catch (error) {
+    // The host still works with what the schema has. Where it has nothing, the next use begins anew.
+    if (isNew) closeDatabase();
+    throw error;
   } finally {
     // What the page was told is saved must still be there after a power cut. The steps above would only be done again.
-    database.pragma('synchronous = FULL');
-    database.pragma(BRIEF_WAIT);
+    connection?.pragma('synchronous = FULL');
+    connection?.pragma(BRIEF_WAIT);
   }
   log.info('[DB] Schema initialized, WAL mode enabled');
   return database;

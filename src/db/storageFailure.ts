@@ -7,16 +7,18 @@ import { isHeldByOthers } from './otherPrograms.ts';
 
 /** The database's own ways to say that its file, or the disk below it, can't be read. */
 const UNREADABLE = /^SQLITE_(CORRUPT|NOTADB|IOERR|CANTOPEN)/;
-/** The database's word, and that of the system when it writes a picture or an upload. */
-const FULL = ['SQLITE_FULL', 'ENOSPC'];
+/** The database's words, also at its opening, and that of the system when it writes a picture or an upload. */
+const FULL = ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC'];
 
-const isFull = (error: unknown) => FULL.includes((error as { code?: string } | null)?.code ?? '');
+export function isDiskFull(error: unknown): boolean {
+  return FULL.includes((error as { code?: string } | null)?.code ?? '');
+}
 
 /**
  * A failure in words for the user, who must learn where the data lies when the program can't read or keep it; others stay.
  */
 export function explainStorageFailure(error: unknown): unknown {
-  if (isFull(error)) {
+  if (isDiskFull(error)) {
     return new Error(`磁盘满了，这一步没有存下来。请在 ${dataFolder()} 所在的磁盘上腾出空间，再试一次。`);
   }
   if (isHeldByOthers(error)) {
@@ -44,7 +46,7 @@ export function noteEnd(write: () => void): void {
     write();
   } catch (error) {
     log.error('[DB] The end of a piece of work could not be written down:', error);
-    if (isFull(error) || isHeldByOthers(error)) setTimeout(noteEnd, AGAIN_MS, write).unref();
+    if (isDiskFull(error) || isHeldByOthers(error)) setTimeout(noteEnd, AGAIN_MS, write).unref();
   }
 }
 

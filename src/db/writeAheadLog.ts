@@ -48,7 +48,6 @@ export function keepLog(database: Database): () => void {
   database.pragma('wal_autocheckpoint = 0');
   // So that its length tells what is in it.
   database.pragma('journal_size_limit = 0');
-  setMark(database, readMark(database));
   renew();
   return () => {
     if (isLookedAfter) return;
@@ -61,6 +60,8 @@ export function keepLog(database: Database): () => void {
 }
 
 function renewLog(database: Database): void {
+  // Where there is no log yet, it begins with the mark of its file.
+  setMark(database, readMark(database));
   const next = (markOfLog(database.name) ?? readMark(database)) + 1;
   setMark(database, next);
   database.pragma('wal_checkpoint(PASSIVE)');

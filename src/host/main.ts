@@ -12,6 +12,7 @@ import { cleanupExpired } from '../db/callLog.ts';
 import { closeDatabase, useDatabaseFolder } from '../db/index.ts';
 import { refreshAllKbCounts } from '../db/knowledge/bases.ts';
 import { peekSetting } from '../db/settings.ts';
+import { isDiskFull } from '../db/storageFailure.ts';
 import { setEmbeddingTokenRefresher } from '../kb/embeddingRequest.ts';
 import { endSearches } from '../kb/search/searcher.ts';
 import { startAttendanceScan, stopAttendanceScan } from '../practice/goals/attendance.ts';
@@ -59,7 +60,11 @@ function startHost(): void {
     }
   } catch (error) {
     log.warn('[Host] The data folder can not be locked:', error);
-    refuseFolder(`lock files in ${folder}, as on some network drives`);
+    refuseFolder(
+      isDiskFull(error)
+        ? `write to ${folder}, whose disk is full`
+        : `lock files in ${folder}, as on some network drives`,
+    );
   }
   // Not only once: npm hands on the Ctrl+C that has come from the terminal already, and nothing may cut the end short.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, stopHost);

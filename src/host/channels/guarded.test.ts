@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { afterEach, expect, it } from 'vitest';
 import { createMindmap, listMindmaps } from '../../db/maps/mindmaps.ts';
@@ -43,4 +44,10 @@ it('begins a call anew that has written nothing, and repeats no write', async ()
   await expect(call(['甲', '二'])).rejects.toThrow('另一个程序正占着数据文件');
   other.exec('COMMIT');
   expect(listMindmaps().map(({ title }) => title)).toEqual(['甲', '一']);
+});
+
+it('tells at every call where the data lies when its file is no database', () => {
+  writeFileSync(databaseFile(), 'A'.repeat(8192));
+  const list = guarded('db:listMindmaps', listMindmaps);
+  for (const _ of [1, 2]) expect(list).toThrow('数据库文件坏了或读不到');
 });

@@ -23,7 +23,7 @@ export function guarded(channel: string, run: Handler): Handler {
     throw explainStorageFailure(error);
   };
   return (...args) => {
-    const written = countWrites();
+    let written = 0;
     const recover = (error: unknown) => {
       if (!isHeldByOthers(error) || countWrites() !== written) return fail(args, error);
       // It has written nothing yet, and begins anew.
@@ -32,6 +32,7 @@ export function guarded(channel: string, run: Handler): Handler {
         .catch((again) => fail(args, again));
     };
     try {
+      written = countWrites();
       const result = run(...args);
       return result instanceof Promise ? result.catch(recover) : result;
     } catch (error) {
