@@ -177,7 +177,8 @@ it('hands in a blank quiz with a classmate’s question, and shows what was righ
   await panel()
     .getByText(/共 \d 题，答对 0 题/)
     .waitFor();
-  await endLecture();
+  // What the tutor says about them leaves the marks in sight.
+  await page.locator('.playback-dock').waitFor();
   const { messages } = await newestClass();
   const { questions, answers } = messages.find(({ quiz }) => quiz)!.quiz!;
   expect(await panel().locator('.quiz-verdict').allInnerTexts()).toEqual(
@@ -186,6 +187,7 @@ it('hands in a blank quiz with a classmate’s question, and shows what was righ
   expect(answers).toHaveLength(questions.length);
   expect(messages.filter(({ role }) => role === 'user')).toHaveLength(2);
   expect(messages.find(({ role }) => role === 'buddy')!.asked).toBe(true);
+  await endLecture();
 });
 
 it('sends nothing to another class, and loses no word, when the learner leaves while the classmate thinks', async () => {
@@ -250,6 +252,10 @@ it('stays silent behind another map, and begins its lecture when the learner com
   await dock.waitFor();
   expect(await page.locator('.playback-subtitle:visible').innerText()).toMatch(/^先看这节课的主线/);
   await endLecture();
+  // Whoever goes on typing types an answer.
+  await eventually(async () =>
+    expect(await box().evaluate((answer) => answer === document.activeElement)).toBe(true),
+  );
 });
 
 it('takes what is said in a voice call to the tutor, whose lecture is the answer', async () => {

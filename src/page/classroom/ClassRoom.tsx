@@ -2,6 +2,7 @@ import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import { createEffect, createMemo, createSignal, on, Show } from 'solid-js';
 import { FontSizeStepper, useFontSizeSetting } from '../panel/FontSizeStepper.tsx';
 import { LectureLine } from '../slides/playback/dock/LectureLine.tsx';
+import { isFinger } from '../ui/finger.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { usePoll } from '../ui/poll.ts';
@@ -59,6 +60,13 @@ export function ClassRoom(props: ClassRoomProps) {
     setView('chat');
     queueMicrotask(() => box.focus());
   };
+  /** After a lecture one goes on typing; on a phone the keyboard would cover what was said. */
+  const isToAnswer = () => props.isOpen && scope.foreground() && !scope.playback.active();
+  const takeFocus = (isNow: boolean) => {
+    const isWriting = document.activeElement?.matches('input, textarea');
+    if (isNow && !isWriting && !isFinger()) box.focus();
+  };
+  createEffect(on(createMemo(isToAnswer), takeFocus, { defer: true }));
   const title = () => lesson()?.title || '上课';
 
   return (
@@ -103,7 +111,7 @@ export function ClassRoom(props: ClassRoomProps) {
         </Show>
         <FontSizeStepper size={font.size()} step={font.step} />
       </div>
-      <HintLine text={talk().hint} onClose={() => write({ hint: '' })} />
+      <HintLine text={talk().hint} onClose={() => write({ hint: '', failure: '' })} />
       {/* The other views lie over the conversation, which keeps its place. */}
       <div class="class-views">
         <div class="class-view" inert={view() !== 'chat'}>

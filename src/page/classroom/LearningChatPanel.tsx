@@ -1,6 +1,6 @@
 import './classroom.css';
 import GraduationCap from 'lucide-solid/icons/graduation-cap';
-import { createEffect, createMemo, on, onCleanup, Show } from 'solid-js';
+import { createEffect, createMemo, on, onCleanup, Show, untrack } from 'solid-js';
 import { SidePanel } from '../panel/SidePanel.tsx';
 import { lectureInCall } from '../slides/playback/lectureSpeech.ts';
 import { VoiceCallBar } from '../voice/call/VoiceCallBar.tsx';
@@ -13,6 +13,7 @@ import { createConversation } from './conversation.ts';
 import { HintLine } from './HintLine.tsx';
 import { useLearningSession } from './learningSession.ts';
 import { makeRoom } from './makeRoom.ts';
+import { isReviewOver } from './messages.ts';
 
 const HINT_MS = 6000;
 
@@ -38,13 +39,13 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
   const isInClass = () => learningState().session !== null;
 
   comeBack(props.ws.mindmapId, learning);
-  makeRoom(scope, isInClass);
+  makeRoom(scope, isInClass, () => isReviewOver(talk().messages));
   createEffect(() => isInClass() || call.end());
   createEffect(() => write({ isInCall: call.active() }));
   const hint = createMemo(() => talk().hint);
   createEffect(() => {
-    if (!hint()) return;
-    const timer = setTimeout(write, HINT_MS, { hint: '' });
+    if (hint() === untrack(talk).failure) return;
+    const timer = setTimeout(() => write({ hint: talk().failure }), HINT_MS);
     onCleanup(() => clearTimeout(timer));
   });
   // Once: whoever has ended it since does not want it back.
@@ -72,7 +73,7 @@ export function LearningChatPanel(props: LearningChatPanelProps) {
               <header>
                 <h2>上课</h2>
               </header>
-              <HintLine text={hint()} onClose={() => write({ hint: '' })} />
+              <HintLine text={hint()} onClose={() => write({ hint: '', failure: '' })} />
               <CourseTable ws={props.ws} learning={learning} inView={isOpen() && scope.foreground()} />
             </>
           }

@@ -5,11 +5,12 @@ import type { LeftPanel, WorkspaceScope } from '../workspace/scope.ts';
 /**
  * A lecture has the whole map to itself: the panel beside it folds, and opens again when the lecture is over. During a class
  * that is where the learner answers, after a lecture as after a recall. On a phone, where the panel hides the map, he goes
- * back to the map after a recall.
+ * back to the map after a recall. What the tutor says about a quiz is heard beside its marks.
  */
 export function makeRoom(
   { cv, playback, leftPanel, openLeftPanel }: WorkspaceScope,
   isInClass: () => boolean,
+  showsMarks: () => boolean,
 ): void {
   const isPhone = usePhone();
   let folded: LeftPanel | null = null;
@@ -25,7 +26,8 @@ export function makeRoom(
       // One that was left the last time waits without taking any room.
       () => playback.active() && !playback.paused() && showsCards(),
       (isHeard) => {
-        if (!isHeard || leftPanel() === null) return;
+        const isAboutMarks = playback.isUnasked() && showsMarks();
+        if (!isHeard || isAboutMarks || leftPanel() === null) return;
         folded = leftPanel();
         openLeftPanel(null);
       },

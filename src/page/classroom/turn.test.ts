@@ -235,6 +235,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   if (hint !== undefined) expect(end.hint).toMatch(hint === '' ? /^$/ : hint);
 });
 
+it('keeps the reason of a failure until the next words are sent', () => {
+  const failed = after({ draft: '甲' }, sent, ready, read(lesson, { id: 'a', failure: '断了' }));
+  expect(failed.failure).toMatch(/原因：断了$/);
+  expect(next(failed, sent).failure).toBe('');
+});
+
 it('finds what was written before the page was loaded again, and waits for what was sent', () => {
   const written = after({ draft: '乙' }, sent, ready);
   const entered: TalkEvent = { type: 'entered', messages: lesson, written };

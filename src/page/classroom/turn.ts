@@ -34,6 +34,8 @@ export interface Talk {
   isInCall: boolean;
   /** One sentence on what has just happened. */
   hint: string;
+  /** Why the tutor hasn't answered. Other hints give way to it, until it has been read. */
+  failure: string;
 }
 
 /** All of it that would be lost with the page. */
@@ -78,6 +80,7 @@ export const NOTHING_SAID: Talk = {
   turn: null,
   isInCall: false,
   hint: '',
+  failure: '',
 };
 
 export function next(talk: Talk, event: TalkEvent): Talk {
@@ -120,7 +123,7 @@ function send(talk: Talk, { turn: id, spoken }: TalkEvent & { type: 'sent' }): T
   if (talk.turn || !hasWords(said)) return talk;
   const turn: Turn = { id, stage: 'held', said, from: talk.messages.length };
   const draft = spoken === undefined ? '' : talk.draft;
-  return { ...talk, draft, quote: '', doubts: [], turn, hint: '' };
+  return { ...talk, draft, quote: '', doubts: [], turn, hint: '', failure: '' };
 }
 
 function ask(talk: Talk, turn: Turn): Talk {
@@ -197,7 +200,7 @@ function withMessages(talk: Talk, messages: Talk['messages']): Talk {
 
 function withoutWords(talk: Talk, said: string): Talk {
   const isHere = said !== '' && `${talk.draft}\n`.startsWith(`${said}\n`);
-  return isHere ? { ...talk, draft: talk.draft.slice(said.length + 1), hint: '' } : talk;
+  return isHere ? { ...talk, draft: talk.draft.slice(said.length + 1), hint: '', failure: '' } : talk;
 }
 
 function read(talk: Talk, { unanswered }: Class): Talk {
@@ -229,14 +232,15 @@ function isAnswered({ messages }: Talk, { from, said }: Turn): boolean {
 function takeInFailure(talk: Talk, turn: Turn, reason: string): Talk {
   const { paper } = turn.said;
   const isMarked = paper !== null && talk.messages[paper]?.quiz?.answers;
-  const failure = talk.isInCall
+  const trouble = talk.isInCall
     ? '这一句没送到，请再说一遍。'
     : isMarked
       ? '卷子已经交上了，老师的讲评没接上；发一句话，老师就接着讲。'
       : paper === null
         ? '老师这一回合没接上。要说的话已放回输入框，再点一次发送就重试。'
         : '交卷没成功，再点一次发送。';
-  return { ...takeBack(talk, turn), hint: failure + (reason && `原因：${reason}`) };
+  const failure = trouble + (reason && `原因：${reason}`);
+  return { ...takeBack(talk, turn), hint: failure, failure };
 }
 
 function takeBack(talk: Talk, { said }: Turn): Talk {

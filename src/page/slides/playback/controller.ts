@@ -2,6 +2,7 @@
  * Narrated lectures of one open map: a card, a teaching turn, a whole lesson, or one that was left before.
  * A start that has to wait for the host gives way to whatever is started or ended meanwhile, and answers false then.
  */
+import { createSignal } from 'solid-js';
 import {
   nodePlaybackScript,
   type PlaybackRequest,
@@ -54,6 +55,7 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
     audio,
     hasNode: (nodeId) => mm.mindmapState.nodes.has(String(nodeId)),
   });
+  const [isUnasked, setUnasked] = createSignal(false);
   let pending: { request: PlaybackRequest; timer: ReturnType<typeof setTimeout> } | null = null;
 
   function dropPending(): void {
@@ -72,6 +74,7 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
     played: readonly string[],
     build: (nodes: NodeMap) => PlaybackScript,
     savedUnder: SceneKey | null = null,
+    comesByItself = false,
   ): Promise<boolean> {
     lecture.unlockVoice();
     dropPending();
@@ -79,6 +82,7 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
     const [hasDecks] = await Promise.all([decks.need(played), refreshVoice()]);
     const { steps } = hasDecks ? build(mm.mindmapState.nodes) : { steps: [] };
     if (!isStillWanted() || steps.length === 0) return false;
+    setUnasked(comesByItself);
     startLecture(steps, { savedUnder });
     return true;
   }
@@ -95,11 +99,13 @@ export function createPlaybackController({ mm, cv, audio, decks }: PlaybackContr
       const script = turnPlaybackScript(request, nodes);
       return lecture.voice() || script.steps.some(({ nodeId }) => nodeId !== null) ? script : { steps: [] };
     };
-    void start(playedNodes(request), build, sceneKey());
+    void start(playedNodes(request), build, sceneKey(), true);
   }
 
   return {
     ...lecture,
+    /** Whether the lecture has followed a teaching turn, without a press. */
+    isUnasked,
 
     /** A teaching turn has come whose lecture should follow by itself. */
     request(...turn: TurnArguments): void {
