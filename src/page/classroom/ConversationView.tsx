@@ -62,11 +62,10 @@ export function ConversationView(props: ConversationViewProps) {
   const lessonId = createMemo(() => learningState().lesson?.id);
   const turnId = createMemo(() => talk().turn?.id);
   createEffect(on([lessonId, turnId], () => setPinned(null)));
-  // Whoever speaks sees his words; whoever hands in a quiz, his marks, and then what the tutor says about them.
+  // Whoever hands in a quiz sees his marks, and then what the tutor says about them.
   createEffect(
     on(turnId, (id, _, hadPaper?: boolean) => {
       const hasPaper = typeof talk().turn?.said.paper === 'number';
-      if (id && !hasPaper) scroller.toBottom();
       if (!id && hadPaper) scroller.follow();
       return hasPaper;
     }),

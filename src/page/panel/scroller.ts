@@ -20,6 +20,8 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
   let placed: { top: number; message?: Element; isLong?: boolean } = { top: Number.NaN };
   /** The last message that was shown. */
   let shown: Element | undefined;
+  /** What the user has said and waits for an answer to. */
+  let asked: Element | null = null;
   /** The panel was folded meanwhile. */
   let wasAway = false;
   let guardedUntil = 0;
@@ -56,7 +58,14 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
       wasAway = true;
       return;
     }
-    if (follows) {
+    const question = list().querySelector('.bubble.learner:has(+ .waiting)');
+    const hasSpoken = question !== null && question !== asked;
+    asked = question;
+    // Wherever he was reading, he sees his words.
+    if (hasSpoken) {
+      follows = true;
+      showFrom();
+    } else if (follows) {
       const kept = isUntouched() ? placed.message : undefined;
       // Whoever reads a long message is not torn away from it by the next one.
       if (kept && placed.isLong && !wasAway) showFrom(kept);
