@@ -4,13 +4,13 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { type Browser, chromium } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { build, type InlineConfig, preview } from 'vite';
 import solid from 'vite-plugin-solid';
+import { launchBrowser } from '../e2e/browser.ts';
 import { useDatabaseFolder } from '../src/db/index.ts';
 import { createMapOfTree } from '../src/db/maps/newMaps.ts';
 import { CHANNEL_HANDLERS } from '../src/host/channels/table.ts';
-import { findBrowser } from '../src/host/shell/browserProgram.ts';
 
 const handlers: Record<string, (...args: never[]) => unknown> = {
   ...CHANNEL_HANDLERS,
@@ -43,11 +43,11 @@ const config: InlineConfig = {
 };
 
 export async function openCanvasPage(): Promise<{ browser: Browser; url: string; close(): Promise<void> }> {
+  const browser = await launchBrowser();
   const folder = mkdtempSync(join(tmpdir(), 'quorvantile-canvas-'));
   useDatabaseFolder(folder);
   await build(config);
   const server = await preview({ ...config, preview: { host: '127.0.0.1', port: 0 } });
-  const browser = await chromium.launch({ executablePath: findBrowser()! });
   return {
     browser,
     url: server.resolvedUrls!.local[0]!,

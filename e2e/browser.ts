@@ -3,6 +3,16 @@ import { findBrowser } from '../src/host/shell/browserProgram.ts';
 
 /** The browser of this computer, without a window. On a busy computer one of many may never answer. */
 export async function launchBrowser(args: string[] = []): Promise<Browser> {
-  const options = { executablePath: findBrowser()!, args, timeout: 20_000 };
+  const options = { executablePath: requireBrowser(), args, timeout: 20_000 };
   return chromium.launch(options).catch(() => chromium.launch(options));
+}
+
+/** Its path. Without one, the tests that need it fail together with one sentence. */
+export function requireBrowser(): string {
+  const browser = findBrowser();
+  if (browser) return browser;
+  const error = new Error('These tests need Chrome, Edge or Chromium. Please install one.');
+  // Where it was thrown would be told for each of them.
+  error.stack = error.message;
+  throw error;
 }

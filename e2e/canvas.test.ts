@@ -31,7 +31,7 @@ beforeEach(async () => {
   await usePage(await canvas.browser.newPage({ viewport: { width: 1400, height: 900 } }), canvas.url);
 });
 afterEach(() => page.close());
-afterAll(() => canvas.close());
+afterAll(() => canvas?.close());
 
 const overlaps = (boxes: Rect[]) =>
   boxes.flatMap((a, i) =>

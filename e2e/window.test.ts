@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { findBrowser } from '../src/host/shell/browserProgram.ts';
 import { browserShell } from '../src/host/shell/browserWindow.ts';
 import type { PageServices, ShellWindow } from '../src/host/shell/DesktopShell.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
+import { requireBrowser } from './browser.ts';
 
 // The browser is started by a shell script.
 const it = test.skipIf(process.platform === 'win32');
@@ -59,7 +59,10 @@ beforeAll(async () => {
     chmodSync(join(folder, name), 0o755);
     return join(folder, name);
   };
-  const browser = program('browser', `exec '${findBrowser()}' --headless=new --disable-popup-blocking "$@"`);
+  const browser = program(
+    'browser',
+    `exec '${requireBrowser()}' --headless=new --disable-popup-blocking "$@"`,
+  );
   program('xdg-open', `echo "$1" >> '${folder}/opened'`);
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
 

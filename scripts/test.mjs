@@ -27,7 +27,7 @@ if (!checksSucceeded)
 console.log(countLine());
 process.exit(checksSucceeded && testsSucceeded ? 0 : 1);
 
-/** A test file that could not even be loaded has no tests; it counts as one that failed. */
+/** A test file that could not be loaded, or its program not be started, counts as one test that failed. */
 function countLine() {
   let results;
   try {
@@ -35,10 +35,10 @@ function countLine() {
   } catch {
     return '0 passed, 1 failed';
   }
-  const unloaded = results.testResults.filter(
-    (file) => file.status === 'failed' && file.assertionResults.length === 0,
+  const unstarted = results.testResults.filter(
+    (file) => file.status === 'failed' && !file.assertionResults.some(({ status }) => status === 'failed'),
   );
   const skipped = results.numPendingTests + results.numTodoTests;
-  const counts = [`${results.numPassedTests} passed`, `${results.numFailedTests + unloaded.length} failed`];
+  const counts = [`${results.numPassedTests} passed`, `${results.numFailedTests + unstarted.length} failed`];
   return [...counts, ...(skipped > 0 ? [`${skipped} skipped`] : [])].join(', ');
 }
