@@ -43,4 +43,7 @@ it('speaks text, not tables, code, pictures or marks', () => {
   const markdown =
     '## 题\n\n- 一 [链接](x)\n  - 二\n1. **三**\n\n|a|b|\n|-|-|\n\n![图](y)\n```js\ncode\n```\n> 引 $x^2$';
   expect(markdownToSpeechText(markdown)).toBe('题 一 链接 二 1. 三 引 x²');
+  expect(markdownToSpeechText('由 P(A|B) 得出\n\n甲 | 乙\n--- | ---\n一 | 二\n\n而 |x| = 1')).toBe(
+    '由 P(A|B) 得出 而 |x| = 1',
+  );
 });

@@ -4,11 +4,14 @@ import { renderMathAsText } from './mathText.ts';
 
 const SPEECH_JOINING = /[\u3400-\u9fff\u3040-\u30ff。！？；：“”、，』」）]/;
 
+/** A heading, a line of dashes and bars, and rows. A bar alone makes no table: P(A|B) is spoken. */
+const TABLE = /^[^\n|]*\|.*\n(?=.*\|)[ \t|:]*-[ \t|:-]*$(?:\n[^\n|]*\|.*)*/gm;
+
 /** One line of plain text: code, tables and pictures are for the eye only. */
 export function markdownToSpeechText(text: string | null | undefined): string {
   return renderMathAsText(text)
     .replace(/```[\s\S]*?```/g, ' ')
-    .replace(/^[^\n|]*\|.*$/gm, ' ')
+    .replace(TABLE, ' ')
     .replace(MARKDOWN_PICTURE, ' ')
     .replace(MARKDOWN_LINK, '$1')
     .replace(/[#>*_~`]+/g, ' ')

@@ -110,6 +110,13 @@ describe('the script of a turn', () => {
     expect(played(buildPlaybackSteps([moved, updated], nodes))).toEqual([5]);
     expect(played(buildPlaybackSteps([updated, { nodeId: 4, type: 'create' }], nodes))).toEqual([4]);
   });
+
+  it('leaves out headings beside what is taught below them', () => {
+    const lecture = node(2, 1, { description: serializeDeck([{ steps: [{ say: '讲。' }] }]) });
+    const taught = new Map([...nodes, ['2', lecture]]);
+    expect(played(buildPlaybackSteps(changes(1, 2), taught))).toEqual([2]);
+    expect(played(buildPlaybackSteps(changes(1, 2), nodes))).toEqual([1, 2]);
+  });
 });
 
 it('plays each node once in a session and makes a chapter of each turn', () => {
