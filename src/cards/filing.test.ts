@@ -113,8 +113,10 @@ it('files nothing when not one change could be made, and does it the next time',
     reply: '',
     node_proposals: [{ type: 'update', node_id, title: '光反应', description: '水是电子的来源。' }],
   });
-  files(update(999));
-  await expect(syncMindmap(ROUND)).rejects.toThrow('没有一处能落到图上');
+  for (const lost of [update(999), { node_proposals: [{ type: 'add', title: '水' }] }]) {
+    files(lost);
+    await expect(syncMindmap(ROUND)).rejects.toThrow('没有一处能落到图上');
+  }
   files(update(`${node.id}`));
   expect((await syncMindmap(ROUND)).results).toMatchObject([{ counts: { update: 1 }, filed: true }]);
 });

@@ -14,7 +14,7 @@ import type { KnownCards } from '../maps/knownCards.ts';
 import { createReader } from '../maps/materialReader.ts';
 import { applyNodeChangesWithUndo } from '../maps/nodeChanges.ts';
 import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../maps/nodeDetails.ts';
-import { isDecided, type NodeProposal, readNodeProposals } from '../maps/nodeProposals.ts';
+import { isDecided, type NodeProposal, requireNodeProposals } from '../maps/nodeProposals.ts';
 import { findNodes, readNodeReferences } from '../maps/nodeRefs.ts';
 import { renderDisclosedMap } from '../maps/outline.ts';
 import { asText } from '../shared/looseValues.ts';
@@ -142,7 +142,7 @@ async function askForProposals(
       });
       lastReply = asText(fields.reply) || lastReply;
       const wanted = readNodeReferences(fields.load_nodes).slice(0, MOST_REFERENCES);
-      return { reply: lastReply, proposals: readNodeProposals(fields.node_proposals), wanted };
+      return { reply: lastReply, proposals: requireNodeProposals(fields.node_proposals, NOT_FILED), wanted };
     },
     fetch: ({ wanted }, shown) => {
       const found = findNodes(wanted, listOutline(mindmapId));

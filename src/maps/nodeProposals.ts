@@ -48,6 +48,13 @@ export function readNodeProposals(value: unknown, fromTutor = false): NodePropos
   });
 }
 
+/** For what counts as filed afterwards: fails when there are changes, but none that can be read. */
+export function requireNodeProposals(value: unknown, problem: string): NodeProposal[] {
+  const proposals = readNodeProposals(value);
+  if (Array.isArray(value) && value.length > 0 && proposals.length === 0) throw new Error(problem);
+  return proposals;
+}
+
 /** An answer that only wants to read more is no "nothing to change". */
 export function isDecided({
   proposals,

@@ -20,7 +20,7 @@ import type { ChatMessage } from '../../shared/records/prompt.ts';
 import { createReader, NO_MORE_MATERIAL } from '../materialReader.ts';
 import { applyNodeChangesWithUndo } from '../nodeChanges.ts';
 import { loadNodeDetails, type NodeDetails, renderNodeDetails } from '../nodeDetails.ts';
-import { isDecided, type NodeProposal, readNodeProposals, settleParents } from '../nodeProposals.ts';
+import { isDecided, type NodeProposal, requireNodeProposals, settleParents } from '../nodeProposals.ts';
 import { readNodeReferences } from '../nodeRefs.ts';
 import { renderMindmapOverview } from '../outline.ts';
 import { learnerMessage, requireCasualSession } from './sendTurn.ts';
@@ -129,8 +129,8 @@ async function ask(messages: ChatMessage[]): Promise<Filing> {
     brokenMessage: '整理交回的结构没修好，这段内容没能记到图上',
   });
   const fields = await guardProposalMermaid(answer.fields, { provider: getDefaultProvider() });
-  const { node_proposals, load_nodes } = fields;
-  return { fields, proposals: readNodeProposals(node_proposals), wanted: readNodeReferences(load_nodes) };
+  const proposals = requireNodeProposals(fields.node_proposals, NOT_FILED);
+  return { fields, proposals, wanted: readNodeReferences(fields.load_nodes) };
 }
 
 function saidInChat({ role, content }: CasualMessage): ChatMessage {
