@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { textsOf } from '../../fakes/modelProvider.ts';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { orderLessons, saveLessonPlan } from '../db/course/lessons.ts';
+import { insertSession, markAttended, updateSession } from '../db/sessions.ts';
 import { getTasks } from '../db/tasks.ts';
 import type { Lesson, PlanStep } from '../shared/records/learning.ts';
 import { addLesson, courseWithTexts } from './course.fixture.ts';
@@ -60,7 +61,13 @@ it('asks once for a plan of all that the textbook says, whoever waits for it', a
 it('tells the planner what the lesson is for, and what the learner knows from those that he takes before', async () => {
   const { course_id, segment_refs } = lesson;
   const skipped = addLesson(course_id, segment_refs, { title: '跳过的课' });
-  orderLessons([skipped.id, lesson.id]);
+  const left = addLesson(course_id, segment_refs, { title: '上了一半的课' });
+  orderLessons([skipped.id, left.id, lesson.id]);
+  saveLessonPlan(left.id, lessonPlan([1, 2].map((n) => planStep(n, [], { new_terms: [`术语${n}`] }))));
+  const place = { current_segment_id: null, mindmap_id: null, agent_id: null };
+  const { id: classId } = insertSession({ course_id, current_lesson_id: left.id, ...place });
+  updateSession(classId, { current_step_index: 1 });
+  markAttended(classId);
   const steps = [planStep(1, [], { new_terms: ['类囊体', '光反应'] })];
   saveLessonPlan(lesson.id, { ...lessonPlan(steps), example: '一片水草' });
   addLesson(course_id, segment_refs, { title: '还没备的课' });
@@ -73,6 +80,7 @@ it('tells the planner what the lesson is for, and what the learner knows from th
 目标：说得出糖从哪里来
 
 【先前的课】（冒号后面是那一课教过的术语）
+- 上了一半的课：术语1
 - 水从哪里来：类囊体、光反应
 - 还没备的课
 

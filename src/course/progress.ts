@@ -7,8 +7,8 @@ import { listSegmentPlaces, mainSegmentId } from '../db/course/segments.ts';
 import { listAttendedLessons } from '../db/practice/studyLog.ts';
 
 export interface CourseProgress {
-  /** Lessons in which he has been, also without having come to their end. */
-  attended: ReadonlySet<number>;
+  /** Lessons in which he has been, with the number of steps that he was taught there, where that is still known. */
+  attended: ReadonlyMap<number, number | null>;
   /** Lessons that he has behind him. */
   taken: ReadonlySet<number>;
   /** What he still has to learn, in the order in which it comes: the next lesson first. */
@@ -36,7 +36,7 @@ export function courseProgress(courseId: number): CourseProgress {
   const order = lessons.map(({ id }) => id);
   const place = Math.max(0, order.indexOf(here?.lesson_id ?? 0));
   return {
-    attended: new Set(days.keys()),
+    attended: new Map(visits.map(({ lesson_id, steps }) => [lesson_id, steps])),
     taken: new Set(visits.flatMap(({ lesson_id, day }) => (day ? lesson_id : []))),
     ahead: [...order.slice(place), ...order.slice(0, place)].filter((id) => ahead.has(id)),
   };

@@ -79,7 +79,7 @@ export async function askTutor(
     stepIndex,
     taught: taughtDependencies(steps, stepIndex, done),
     courseLessons: listLessonHeads(session.course_id),
-    attendedLessons: new Set([...courseProgress(session.course_id).attended, lesson.id]),
+    attendedLessons: new Set([...courseProgress(session.course_id).attended.keys(), lesson.id]),
     history: saidAloud(words.history ?? messages, words.classmateIndices),
     otherLessons: listEarlierMessages(session),
     ...said,

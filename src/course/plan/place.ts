@@ -2,6 +2,7 @@ import { MARKERS } from '../../ai/prompts/learning/markers.ts';
 import { listLessons } from '../../db/course/lessons.ts';
 import type { Lesson } from '../../shared/records/learning.ts';
 import { courseProgress } from '../progress.ts';
+import { orderedPlanSteps } from './order.ts';
 
 /** Of a long course the nearest ones. */
 const MOST_LESSONS = 30;
@@ -16,12 +17,15 @@ export function renderLessonPlace({ id, course_id, title, goal }: Lesson, underW
     lessons.findIndex((lesson) => lesson.id === lessonId),
   );
   const { attended } = courseProgress(course_id);
+  const isAhead = (lesson: Lesson) => lessons.indexOf(lesson) >= from!;
   const before = lessons
     .slice(0, here)
-    .filter((lesson, place) => attended.has(lesson.id) || place >= from!)
+    .filter((lesson) => attended.has(lesson.id) || isAhead(lesson))
     .slice(-MOST_LESSONS);
   const known = before.map((lesson) => {
-    const terms = lesson.lesson_plan?.steps.flatMap(({ new_terms }) => new_terms) ?? [];
+    const taught = isAhead(lesson) ? null : attended.get(lesson.id);
+    const steps = orderedPlanSteps(lesson.lesson_plan).slice(0, taught ?? undefined);
+    const terms = steps.flatMap(({ new_terms }) => new_terms);
     return terms.length > 0 ? `- ${lesson.title}：${terms.join('、')}` : `- ${lesson.title}`;
   });
   const example = before.map(({ lesson_plan }) => lesson_plan?.example).findLast(Boolean);

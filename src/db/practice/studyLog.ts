@@ -77,17 +77,19 @@ export interface AttendedLesson {
   day: string | null;
   /** A class on it can be gone on with. */
   is_open: 0 | 1;
+  /** How many steps of its plan he was taught at most; null when the classes are gone. */
+  steps: number | null;
 }
 
 /** All of a course in which the learner himself has been, the last one first. */
 export function listAttendedLessons(courseId: number): AttendedLesson[] {
   return getDatabase()
     .prepare(
-      `SELECT lesson_id, MAX(day) AS day, MAX(is_open) AS is_open FROM (
+      `SELECT lesson_id, MAX(day) AS day, MAX(is_open) AS is_open, MAX(steps) AS steps FROM (
          SELECT current_lesson_id AS lesson_id, NULL AS day, attended_at,
-           status IS NOT 'completed' OR completed_at IS NULL AS is_open
+           status IS NOT 'completed' OR completed_at IS NULL AS is_open, current_step_index AS steps
          FROM learning_sessions WHERE course_id = @courseId AND attended_at IS NOT NULL
-         UNION ALL SELECT lesson_id, day, 0, 0 FROM study_log WHERE course_id = @courseId
+         UNION ALL SELECT lesson_id, day, 0, 0, NULL FROM study_log WHERE course_id = @courseId
        ) WHERE lesson_id IS NOT NULL GROUP BY lesson_id ORDER BY MAX(attended_at) DESC, lesson_id DESC`,
     )
     .all({ courseId }) as AttendedLesson[];
