@@ -195,7 +195,7 @@ function learnerBlock({ answer, classmateQuestions, teachMode }: TurnInput, occa
     answer.trim() && `${MARKERS.latestAnswer}\n${answer}`,
     teachMode === 'guide' &&
       GUIDED.includes(occasion) &&
-      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，其他问题留到后面。action 是 ask_reasoning；他在回答你的引导，就用 give_hint 接着引导，或用 explain 给出结论。他说没听懂、问一个词的意思，或者没有回答就要继续，就用 explain 直接讲清楚。`,
+      `${MARKERS.teachMode}\n学习者选了「引导我自己想」。这一回合按铁律 5 引导，不直接讲解，对同学的提问也一样：挑出最值得解决的那一个问题，其他问题留到后面。action 是 ask_reasoning；他在回答你的引导，就用 give_hint 接着引导，或用 explain 给出结论。他说没听懂、问一个词的意思，或者没有回答你的问题就要继续，就用 explain 直接讲清楚。`,
     occasion === 'quizReview' &&
       `${MARKERS.turnTask}\n这一回合讲评最近一次${MARKERS.quiz}，按 current_step 里的 instruction 来做。`,
   ]

@@ -70,7 +70,7 @@ test('another lesson knows his wishes, and what he got wrong until he gets it ri
   lesson.answer('tutor', done, begun);
   await send('继续');
   await handIn('乙');
-  await send('讲短一点。光从哪里来？');
+  await send('讲短一点。氧气来自水。这一步我会了，跳过。光从哪里来？');
   const { id, course_id, messages } = lesson.session();
   const next = addLesson(course_id, lesson.lesson.segment_refs, { title: '下一课' });
   const { session } = await switchLesson(id, next.id);

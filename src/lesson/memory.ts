@@ -18,23 +18,25 @@ const MOST_EARLIER_MISTAKES = 12;
 /** So that a long question leaves room for others. */
 const SENTENCE_MAX_CHARS = 120;
 
-/** What the learner has said, without what only says "go on", what he quotes, and what he asked in another lesson. */
+/** What the learner has said, without "go on" and what he quotes; of other lessons, how he is and how he wants to be taught. */
 export function learnerWords(
   earlier: readonly SessionMessage[],
   otherLessons: readonly EarlierMessage[],
 ): string {
   const before = otherLessons.flatMap(({ message }) =>
-    ownSentences(message).filter((each) => !ASKS.test(each)),
+    ownSentences(message).filter((each) => TELLS_OF_HIMSELF.test(each) && !IS_OVER.test(each)),
   );
   const said = earlier.flatMap((message) => ownSentences(message).join('') || []);
   return segment(
     MARKERS.learnerWords,
-    '先前的课和前面各步里的原话，最新的在最后；他讲到自己的情况、对讲法的要求一直有效',
+    '先前的课和前面各步里的原话，最新的在最后；他讲到自己的情况、对讲法的要求一直有效，要跳过的只是当时那一步',
     [...latest(before, WISHES_MAX_CHARS), ...latest(said, WORDS_MAX_CHARS)].map((each) => `- ${each}`),
   );
 }
 
-const ASKS = /[?？吗呢]|什么|怎[么样]|为何|哪/;
+const TELLS_OF_HIMSELF = /我|讲|说|举|点|别|不要|请|希望|太|\b(?:I|my|please|more|less)\b/i;
+/** A question, or what he knew already of what was taught then. */
+const IS_OVER = /[?？吗呢]|什么|怎[么样]|为何|哪|跳过|会了/;
 
 function ownSentences({ role, content, llmLogId }: SessionMessage): string[] {
   // An AI may have sat in his seat.
