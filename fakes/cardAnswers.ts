@@ -1,6 +1,7 @@
 /** Flashcards and their exam points: the sample questions that fit the material, else statements from it. */
 import type { Answer } from './answer.ts';
 import { QUESTIONS, type SampleQuestion } from './questions.ts';
+import { sentencesOf } from './textAnswers.ts';
 
 export const CARD_ANSWERS: Answer[] = [
   { fits: /^\{"lesson_title":/, answer: quiz },
@@ -36,9 +37,11 @@ function quiz(prompt: string) {
   return { flashcards: nodes.flatMap((node) => ofNode(node).map((question) => cardOf(question, node))) };
 }
 
+/** About what the tutor has said of the book, not how he has greeted. */
 function takeHome(prompt: string) {
-  const { chat_history, nodes, existing_cards } = JSON.parse(prompt);
-  return cardsAbout(chat_history, nodes, existing_cards);
+  const { lesson, chat_history, nodes, existing_cards } = JSON.parse(prompt);
+  const taught = sentencesOf(lesson?.source_text ?? '').filter((sentence) => chat_history.includes(sentence));
+  return cardsAbout(taught.join('\n'), nodes, existing_cards);
 }
 
 function cardsAbout(text: string, nodes: Node[], existing: ExistingCard[]) {

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Engine, startEngine } from '../src/ai/engine.fixture.ts';
+import { listCourseFlashcards } from '../src/db/cards/flashcards.ts';
 import { listOutline } from '../src/db/maps/mindmaps.ts';
 import { getSession } from '../src/db/sessions.ts';
 import { listPreclass, startPreclass } from '../src/lesson/aiLearner.ts';
+import { makeSessionCards } from '../src/lesson/classCards.ts';
 import { buddyAsk } from '../src/lesson/classmate.ts';
 import { sendMessage, startSession } from '../src/lesson/controller.ts';
 import { renderMindmapOutline } from '../src/maps/outline.ts';
@@ -42,4 +44,16 @@ test('a lesson of the sample book can be taken from its first word to its last',
       - 用棱镜把白光分成彩虹
     - 光能怎样交给电子
       - 反应中心失去电子以后带正电`);
+});
+
+test('a class leaves cards of what was taught in it, and none of its greeting', async () => {
+  const { sessionId: id } = openSampleLesson(engine);
+  const cardsAfter = async () => {
+    await makeSessionCards(getSession(id)!);
+    return listCourseFlashcards(1, [], 9).map(({ front }) => front);
+  };
+  await startSession(id);
+  expect(await cardsAfter()).toEqual([]);
+  await sendMessage(id, { answer: '继续' });
+  expect(await cardsAfter()).toEqual(['光合作用的暗反应在叶绿体的哪个部分进行？']);
 });

@@ -5,7 +5,7 @@
 import type { ChatMessage } from '../src/shared/records/prompt.ts';
 import type { Answer } from './answer.ts';
 import type { SampleSlide } from './photosynthesis.ts';
-import { byLikeness, shortTitle, slidesFromText } from './textAnswers.ts';
+import { byLikeness, sentencesOf, shortTitle, slidesFromText } from './textAnswers.ts';
 
 export const CLASS_ANSWERS: Answer[] = [
   { fits: /^【(?:用户最新回答|同学的提问|本回合任务)】/, answer: teach },
@@ -169,8 +169,4 @@ function learn(prompt: string, messages: ChatMessage[]): object {
 function partOf(prompt: string, label: string): string {
   const [, after = ''] = prompt.split(label);
   return after.split('\n\n【')[0]!.trim();
-}
-
-function sentencesOf(text: string): string[] {
-  return (text.match(/[^。！？\n]+[。！？]/g) ?? [text]).map((sentence) => sentence.trim());
 }

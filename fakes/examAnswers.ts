@@ -12,6 +12,7 @@ type ExamNode = Node & { description: string };
 interface WrittenAnswer {
   ordinal: number;
   node_id: number;
+  question: string;
   reference: string;
   answer: string;
 }
@@ -44,12 +45,14 @@ const pointsOf = (text: string) => text.split(/[，。；：]/).filter((clause) 
 function gradePaper(prompt: string) {
   const { answers, nodes } = JSON.parse(prompt) as { answers: WrittenAnswer[]; nodes: Node[] };
   return {
-    grades: answers.map(({ ordinal, node_id, reference, answer }) => {
+    grades: answers.map(({ ordinal, node_id, question, reference, answer }) => {
       const points = reference.split('；').map((point) => point.replace(/^\d+\. /, ''));
-      const missing = points.filter((point) => !says(answer, point));
-      const score = Math.round((1 - missing.length / points.length) * 10);
-      if (missing.length === 0) return { ordinal, score, feedback: '每一环都讲到了，前后的因果也对。' };
-      const start = missing.length < points.length ? '讲到了一部分。' : '';
+      const missing = points.filter((point) => shareIn(answer, point) < 1 / 3);
+      if (missing.length === 0) return { ordinal, score: 10, feedback: '每一环都讲到了，前后的因果也对。' };
+      // Who speaks of the matter in words of his own has understood something.
+      const isToThePoint = shareIn(question + reference, answer) > 1 / 6;
+      const score = Math.max(Math.round((1 - missing.length / points.length) * 10), isToThePoint ? 5 : 0);
+      const start = score > 0 ? '讲到了一部分。' : '';
       return {
         ordinal,
         score,
@@ -63,10 +66,11 @@ function gradePaper(prompt: string) {
   };
 }
 
-/** Most of the pairs of neighbouring characters are there. */
-function says(answer: string, point: string): boolean {
-  const pairs = Array.from(point, (char, index) => char + (point[index + 1] ?? '')).slice(0, -1);
-  return pairs.filter((pair) => answer.includes(pair)).length >= pairs.length / 2;
+/** How many of a phrase's pairs of neighbouring characters are in the text. */
+function shareIn(text: string, phrase: string): number {
+  const words = phrase.replace(/[^\p{L}\p{N}]/gu, '');
+  const pairs = Array.from(words.slice(1), (char, index) => words[index] + char);
+  return pairs.filter((pair) => text.includes(pair)).length / Math.max(pairs.length, 1);
 }
 
 function cardFor(point: string, node?: Node) {

@@ -9,9 +9,9 @@ const MODEL_PORT = 8399;
 const GATEWAY_PORT = 8398;
 const SPEECH_PORT = 8397;
 
-const model = await startModelProvider(MODEL_PORT);
-const gateway = await startGateway(GATEWAY_PORT);
-const speech = await startSpeechServices(SPEECH_PORT);
+const model = await startModelProvider(MODEL_PORT).catch(leaveRunning);
+const gateway = await startGateway(GATEWAY_PORT).catch(leaveRunning);
+const speech = await startSpeechServices(SPEECH_PORT).catch(leaveRunning);
 console.log(`假的模型服务已启动：${model.url}
 
 在「设置 → AI 服务」里选择「自定义AI服务」，再添加一个 Provider：
@@ -51,4 +51,10 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     gateway.close();
     speech.close();
   });
+}
+
+function leaveRunning(error: NodeJS.ErrnoException & { port?: number }): never {
+  if (error.code !== 'EADDRINUSE') throw error;
+  console.log(`假服务看来已经在运行：端口 ${error.port} 有程序在用。要重新启动，先在那个终端里按 Ctrl+C。`);
+  process.exit(0);
 }

@@ -107,6 +107,10 @@ export function animationPage(title: string, steps: string[], boundaries: number
 </script></body></html>`;
 }
 
+export function sentencesOf(text: string): string[] {
+  return (text.match(/[^。！？\n]+[。！？]/g) ?? [text]).map((sentence) => sentence.trim());
+}
+
 export function shortTitle(sentence: string): string {
   return sentence
     .trim()
