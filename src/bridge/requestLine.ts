@@ -2,27 +2,47 @@
  * The way to the host for browsers that refuse its socket, as iPhones do while nobody vouches for the certificate: each
  * call is a request, and the events come over a stream.
  */
+import { SIGN_EVERY_MS } from '../shared/api/messages.ts';
 import { BROKEN, type OpenLine } from './line.ts';
 
-/** How long the host may take for the stream's first word. */
+/** How long the host may take for the stream's first word, and be late with a sign. */
 const PATIENCE_MS = 8000;
 
 export const openRequestLine: OpenLine = (hear, onEnd) =>
   new Promise((resolve, reject) => {
     const stream = new EventSource('/api/events');
     let end = () => reject(new Error('The event stream could not be opened'));
+    let patience: ReturnType<typeof setTimeout> | undefined;
+    let heardAt = 0;
+
     const close = () => {
       clearTimeout(patience);
       stream.close();
       end();
     };
-    const patience = setTimeout(close, PATIENCE_MS);
-    stream.onopen = () => {
+    const awaitSign = (ms: number) => {
       clearTimeout(patience);
-      end = onEnd;
-      resolve({ send: async (text, id) => hear({ id, ...(await request(text)) }), check: () => {} });
+      patience = setTimeout(close, ms);
     };
-    stream.onmessage = ({ data }) => hear(JSON.parse(data));
+    const noteSign = () => {
+      heardAt = Date.now();
+      awaitSign(SIGN_EVERY_MS + PATIENCE_MS);
+    };
+    /** What the host has said while the device slept comes at once, or never. */
+    const check = () => {
+      if (Date.now() - heardAt > SIGN_EVERY_MS) awaitSign(PATIENCE_MS);
+    };
+
+    awaitSign(PATIENCE_MS);
+    stream.onopen = () => {
+      noteSign();
+      end = onEnd;
+      resolve({ send: async (text, id) => hear({ id, ...(await request(text)) }), check });
+    };
+    stream.onmessage = ({ data }) => {
+      noteSign();
+      if (data) hear(JSON.parse(data));
+    };
     stream.onerror = close;
   });
 

@@ -27,10 +27,13 @@ class FakeEventSource {
   onmessage: (message: { data: string }) => void = () => {};
   onopen = () => {};
   onerror = () => {};
+  closed = false;
   constructor(readonly url: string) {
     FakeEventSource.opened.push(this);
   }
-  close() {}
+  close() {
+    this.closed = true;
+  }
 }
 
 /** What a page does for as long as it lives, in a test must end with it. */
@@ -213,6 +216,34 @@ describe('the connection', () => {
       fetched.mockResolvedValueOnce(new Response(body, { status }));
       await expect(desktopAPI.db.listMindmaps()).rejects.toThrow(new Error(message));
     }
+  });
+
+  it('gives up a stream over which the host is silent, after a sleep soon', async () => {
+    const openStream = async () => {
+      lastSocket().onclose!();
+      await settle();
+      FakeEventSource.opened.at(-1)!.onopen();
+      await settle();
+      return FakeEventSource.opened.at(-1)!;
+    };
+    const first = await openStream();
+    for (let sign = 0; sign < 3; sign++) {
+      await vi.advanceTimersByTimeAsync(30_000);
+      first.onmessage({ data: '' });
+    }
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(first.closed).toBe(false);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(first.closed).toBe(true);
+
+    const second = await openStream();
+    expect(resumed).toHaveBeenCalledOnce();
+    // No timer runs while the device sleeps.
+    vi.setSystemTime(Date.now() + 600_000);
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(second.closed).toBe(true);
   });
 
   it('has nothing to do with the window', async () => {

@@ -1,7 +1,9 @@
 import type { ServerResponse } from 'node:http';
 import { eventClients, MOST_UNSENT } from '../base/events.ts';
+import { SIGN_EVERY_MS } from '../shared/api/messages.ts';
 
-const PING_INTERVAL_MS = 25_000;
+/** Browsers tell their pages of no comment, but of an empty text. */
+const SIGN = ': ping\ndata:\n\n';
 
 /** Keeps a response open and lets it receive every event that the host pushes from now on. */
 export function openEventStream(response: ServerResponse): void {
@@ -17,7 +19,7 @@ export function openEventStream(response: ServerResponse): void {
     else response.write(`data: ${event}\n\n`);
   };
   eventClients.add(tell);
-  const ping = setInterval(() => response.write(': ping\n\n'), PING_INTERVAL_MS);
+  const ping = setInterval(() => response.write(SIGN), SIGN_EVERY_MS);
   response.on('close', () => {
     clearInterval(ping);
     eventClients.delete(tell);

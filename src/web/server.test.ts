@@ -21,13 +21,14 @@ import { connect, createServer } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { broadcast, eventClients } from '../base/events.ts';
 import { freePort } from '../base/freePort.fixture.ts';
 import { setUserDataFolder } from '../base/paths.ts';
 import { getDatabase, useDatabaseFolder } from '../db/index.ts';
 import { listDocumentPaths } from '../db/knowledge/documents.ts';
+import { SIGN_EVERY_MS } from '../shared/api/messages.ts';
 import { eventually } from '../shared/eventually.fixture.ts';
 import { setLogSink } from '../shared/log.ts';
 import { getWebAccessInfo } from './addresses.ts';
@@ -316,6 +317,17 @@ describe('events', () => {
     await eventually(() => expect(text).toBe(`retry: 2000\n\n${event}`));
     response.destroy();
     await eventually(() => expect(eventClients.size).toBe(0));
+  });
+
+  it('come with a sign of life that a page can hear', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const request = httpRequest({ port, path: '/api/events', agent: false }).end();
+    const [response] = (await once(request, 'response')) as [IncomingMessage];
+    expect(String((await once(response, 'data'))[0])).toBe('retry: 2000\n\n');
+    vi.advanceTimersByTime(SIGN_EVERY_MS);
+    expect(String((await once(response, 'data'))[0])).toBe(': ping\ndata:\n\n');
+    response.destroy();
   });
 
   it('do not keep the server open', async () => {

@@ -17,3 +17,6 @@ export type HostMessage =
   | { id: number; resultAt: string }
   | { id: number; error: string }
   | BroadcastEvent;
+
+/** A page that hears the host's events over a stream can't ask whether he is there: so often an empty text says so. */
+export const SIGN_EVERY_MS = 25_000;
