@@ -1,7 +1,8 @@
 import Trash from 'lucide-solid/icons/trash';
-import { Show } from 'solid-js';
+import { createSignal, Show } from 'solid-js';
 import type { InsightSummary } from '../../shared/records/insight.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
+import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
 
 interface MapCardProps {
@@ -10,11 +11,12 @@ interface MapCardProps {
   onSelect: () => void;
   onInsight: () => void;
   onExam: () => void;
-  onDelete: () => void;
+  onDelete: () => Promise<unknown>;
 }
 
 /** A map in the list: what it is called, how well it is mastered, and what can be done with it. */
 export function MapCard(props: MapCardProps) {
+  const [deleting, setDeleting] = createSignal(false);
   return (
     <article class="mindmap-card">
       <div class="card-text">
@@ -57,10 +59,23 @@ export function MapCard(props: MapCardProps) {
         class="row-tool danger"
         label="删除"
         name={`删除「${props.map.title}」`}
-        onClick={props.onDelete}
+        onClick={() => setDeleting(true)}
       >
         <Trash size={16} />
       </IconButton>
+      <Show when={deleting()}>
+        <ConfirmQuestion
+          class="btn-small"
+          question="确定要删除这个思维导图吗？此操作不可撤销。"
+          confirm="确认删除"
+          working="删除中…"
+          onConfirm={async () => {
+            await props.onDelete();
+            setDeleting(false);
+          }}
+          onCancel={() => setDeleting(false)}
+        />
+      </Show>
     </article>
   );
 }

@@ -55,14 +55,12 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
     );
   });
 
-  const remove = async (map: Mindmap) => {
-    if (!confirm('确定要删除这个思维导图吗？此操作不可撤销。')) return;
-    await deleting.run('delete mindmap', async () => {
+  const remove = (map: Mindmap) =>
+    deleting.run('delete mindmap', async () => {
       await desktopAPI.db.deleteMindmap(map.id);
       closeWorkspace(map.id);
       await maps.reload();
     });
-  };
 
   const openExam = (mindmapId: number) => {
     const map = maps()?.find(({ id }) => id === mindmapId);

@@ -38,7 +38,8 @@ export function paintMarkdownDocument(
     const { image, diagram } = block;
     if (image) {
       const box = { x: x + image.indent, y: top, w: image.width, h: image.height };
-      paintPicture(context, loadCanvasImage(image.url), box, '图片加载中…');
+      const picture = loadCanvasImage(image.url);
+      paintPicture(context, picture, box, picture ? '图片加载中…' : '图片没能加载出来');
       top += image.height;
     } else if (diagram?.kind === 'mermaid') {
       paintMermaid(context, diagram, lit, x, top, width);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EVENTS_RESUMED } from '../../../bridge/webBridge.ts';
 import { renderDiagram } from '../../diagrams/cache.ts';
 import { setDiagramRenderer } from '../../diagrams/renderer.ts';
 import { diagramPicture, loadCanvasImage, onCanvasImageLoaded } from './pictureCache.ts';
@@ -25,7 +26,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllGlobals());
 
-it('loads a picture once, tells when it is there, and does not try a broken one again', () => {
+it('loads a picture once, tells when it is there, and tries a broken one again with the next connection', () => {
   const told = vi.fn();
   const stop = onCanvasImageLoaded(told);
   vi.stubGlobal('__QUORVANTILE_WEB__', true);
@@ -39,6 +40,9 @@ it('loads a picture once, tells when it is there, and does not try a broken one 
   FakeImage.made[1]!.onerror();
   expect(loadCanvasImage('broken.png')).toBeNull();
   expect(FakeImage.made).toHaveLength(2);
+  window.dispatchEvent(new Event(EVENTS_RESUMED));
+  expect(told).toHaveBeenCalledTimes(3);
+  expect(loadCanvasImage('broken.png')).not.toBeNull();
   stop();
 });
 

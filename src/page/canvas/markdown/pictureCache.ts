@@ -1,5 +1,5 @@
 /** The loaded pictures and diagrams, kept once for the whole page. */
-import { appImageUrlToWeb, isWebMode } from '../../../bridge/webBridge.ts';
+import { appImageUrlToWeb, isWebMode, onEventsResumed } from '../../../bridge/webBridge.ts';
 import { highlightedDiagramDataUrl } from '../../diagrams/highlight.ts';
 import type { LitTerms } from '../../diagrams/lit.ts';
 
@@ -8,11 +8,15 @@ const MAX_DIAGRAM_PICTURES = 60;
 
 type Pictures = Map<string, HTMLImageElement | null>;
 
-/** By address; null stands for a picture that failed to load and is not tried again. */
+/** By address; null stands for a picture that failed to load, which is tried again when the host is back. */
 const pictures: Pictures = new Map();
 const diagramPictures: Pictures = new Map();
 const lastDiagramPicture: Pictures = new Map();
 const listeners = new Set<() => void>();
+onEventsResumed(() => {
+  for (const [address, picture] of pictures) if (!picture) pictures.delete(address);
+  tellAll();
+});
 
 /** The picture, perhaps still loading, or null when it can't be had. */
 export function loadCanvasImage(url: string): HTMLImageElement | null {
@@ -25,7 +29,7 @@ function load(cache: Pictures, address: string): HTMLImageElement | null {
   const image = new Image();
   const settle = (result: HTMLImageElement | null) => () => {
     cache.set(address, result);
-    for (const listener of listeners) listener();
+    tellAll();
   };
   cache.set(address, image);
   image.onload = settle(image);
@@ -55,6 +59,10 @@ function keepNewest(cache: Pictures, key: string, picture: HTMLImageElement): vo
 
 export function isImageReady(image: HTMLImageElement | null): image is HTMLImageElement {
   return image?.complete === true && image.naturalWidth > 0;
+}
+
+function tellAll(): void {
+  for (const listener of listeners) listener();
 }
 
 export function onCanvasImageLoaded(listener: () => void): () => void {

@@ -1,5 +1,5 @@
 import './account.css';
-import { createSignal, For, Show } from 'solid-js';
+import { createMemo, createSignal, For, Show } from 'solid-js';
 import type { CreditWindow } from '../../../shared/records/builtin.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
@@ -12,6 +12,8 @@ import { planExpiryLabel, RATE_WINDOWS, windowResetLabel } from './labels.ts';
 export function BuiltinStatusPanel() {
   const status = createHostData('account status', () => desktopAPI.builtin.status());
   const [subPanel, setSubPanel] = createSignal<'none' | 'recharge' | 'usage'>('none');
+  /** An order goes on while its buyer looks at something else. */
+  const wasInShop = createMemo<boolean>((before) => before || subPanel() === 'recharge', false);
 
   const subPanelButton = (panel: 'recharge' | 'usage', label: string) => (
     <button
@@ -63,8 +65,10 @@ export function BuiltinStatusPanel() {
         )}
       </Show>
       <ErrorLine text={status()?.balance_error} />
-      <Show when={subPanel() === 'recharge' && status()}>
-        <BuiltinTopUpPanel onPaid={status.reload} />
+      <Show when={wasInShop() && status()}>
+        <div hidden={subPanel() !== 'recharge'}>
+          <BuiltinTopUpPanel onPaid={status.reload} />
+        </div>
       </Show>
       <Show when={subPanel() === 'usage' && status()}>
         <BuiltinUsagePanel />
@@ -87,7 +91,7 @@ function RateWindow(props: { label: string; window?: CreditWindow }) {
             <div class="progress-bar">
               <span style={{ width: `${Math.min(100, (100 * window().used) / (window().cap || 1))}%` }} />
             </div>
-            <small>{windowResetLabel(window().reset_at)}刷新</small>
+            <small>{windowResetLabel(window().reset_at)}</small>
           </>
         )}
       </Show>

@@ -32,9 +32,9 @@ export function usageCapabilityLabel(capability: string): string {
 
 export function windowResetLabel(resetAt: string): string {
   const time = new Date(resetAt);
-  if (!isValid(time)) return '到点';
+  if (!isValid(time)) return '到点刷新';
   const clock = `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
-  return clock === '00:00' ? '明天 0 点' : clock;
+  return clock === '00:00' ? '明天 0 点刷新' : `${clock} 刷新`;
 }
 
 export function planExpiryLabel({ expires_at }: ActivePlan): string {
