@@ -55,11 +55,14 @@ test('asks for reasons of what was just taught, and nothing twice', async () => 
   expect(lesson.asked('classmate')).toHaveLength(1);
 });
 
-test('a classmate who has nothing to ask is no failure', async () => {
-  appendMessages(lesson.session().id, [said('assistant', '一'), said('assistant', '二\n三')]);
-  lesson.answer('classmate', '抱歉。');
-  expect(await buddyAsk(lesson.session().id)).toEqual([]);
-  expect(lesson.session().messages).toHaveLength(2);
+test('a classmate who has nothing to ask is asked no more about it, one who fails is', async () => {
+  const { id } = lesson.session();
+  appendMessages(id, [said('assistant', '一'), said('assistant', '二\n三')]);
+  lesson.answer('classmate', '抱歉。', { questions: [] }, { questions: ['为什么？'] });
+  for (let visit = 0; visit < 3; visit++) expect(await buddyAsk(id)).toEqual([]);
+  expect(lesson.asked('classmate')).toHaveLength(2);
+  appendMessages(id, [said('assistant', '四\n五')]);
+  expect(await buddyAsk(id)).toMatchObject([{ content: '为什么？' }]);
 });
 
 test.each([

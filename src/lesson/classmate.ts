@@ -14,6 +14,9 @@ const ONE_LINE = /^.{0,80}$/;
 const ASKS_BACK = new Set(['ask_reasoning', 'give_hint', 'recap_segment']);
 const WITHOUT_REASONS = new Set(['quiz', 'preview_segment', 'complete_session']);
 
+/** By class, the last turn that has left her no question. A page that comes back to the class asks her anew. */
+const understood = new Map<number, string>();
+
 /** Adds to the class what the classmate would ask now, for the learner to choose from. */
 export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   getDefaultProvider();
@@ -29,9 +32,11 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   // Nor while it is a quiz that they talk about.
   const before = session.messages.slice(0, session.messages.indexOf(justTaught));
   if (quizAtHand(before, true)) return [];
-  const { step } = justTaught;
-  const questions = await askStudyBuddy(transcript, justTaught.content.trim());
-  const messages = questions.map((question) => ({ ...question, step }));
+  const { step, content } = justTaught;
+  if (understood.get(sessionId) === content) return [];
+  const questions = await askStudyBuddy(transcript, content.trim());
+  if (questions?.length === 0) understood.set(sessionId, content);
+  const messages = (questions ?? []).map((question) => ({ ...question, step }));
   if (messages.length > 0) appendMessages(sessionId, messages);
   return messages;
 }
@@ -45,11 +50,11 @@ function heard(messages: readonly SessionMessage[]): SessionMessage[] {
   );
 }
 
-/** No question at all is no failure: the class goes on without. */
+/** Null when she could not be asked: the class goes on without. */
 async function askStudyBuddy(
   transcript: readonly SessionMessage[],
   justTaught: string,
-): Promise<SessionMessage[]> {
+): Promise<SessionMessage[] | null> {
   const record = transcript.slice(-TRANSCRIPT_MESSAGES).map(transcriptLine).join('\n');
   const alreadyAsked = transcript.flatMap(({ role, content }) => (role === 'buddy' ? content : []));
   try {
@@ -67,7 +72,7 @@ async function askStudyBuddy(
     return questions.map((content) => ({ role: 'buddy', content, asked: false, llmLogId: logId }));
   } catch (error) {
     log.warn('[StudyBuddy] 学伴提问失败（这一回合没有候选问题）:', error);
-    return [];
+    return null;
   }
 }
 
