@@ -20,6 +20,15 @@ flowchart LR
   键 --> 哈希函数
 \`\`\``;
 
+it('keeps a bar in brackets inside its cell', () => {
+  const row = '| P(得病|阳性) | P(阳性\\|得病) | 甲 |';
+  const body = `${row}\n|---|---|---|\n\n\`\`\`ascii\n${row}\n\`\`\``;
+  const light = ['P(得病|阳性)', 'P(阳性|得病)'];
+  const [slide] = readModelSlides([{ body, steps: [{ say: '讲。', light }] }])!;
+  expect(slide!.body).toBe(body.replace('得病|阳性', '得病\\|阳性'));
+  expect(slide!.steps[0]!.light).toEqual(light);
+});
+
 it.each([
   ['the words as they stand', '输出是整数', ['输出是整数']],
   ['other white space', '哈希函数的输入是键', ['哈希函数的输入是 键']],

@@ -1,6 +1,6 @@
 /**
  * The slides of a model's answer. What lights up while a step is spoken is found by its exact words, and models rarely quote
- * exactly: each phrase is given the words that the slide shows.
+ * exactly: each phrase is given the words that the slide shows. Nor do they think of the bar in P(A|B), which ends a cell.
  */
 import { cleanLightPhrase, normalizeSlides, type Slide } from '../shared/deck.ts';
 
@@ -15,9 +15,16 @@ const SHORT_PHRASE = 3;
 const ALIKE = 0.6;
 const APART = 0.15;
 const BETWEEN_WORDS = /[\s|/、:：=→]+/;
+const CODE_OR_ROW = /```[\s\S]*?```|^[ \t]*\|.*/gm;
+const BAR_IN_BRACKETS = /(?<=[(（][^()（）|\\]*)\|(?=[^()（）|]*[)）])/g;
 
 export function readModelSlides(value: unknown): Slide[] | null {
-  return normalizeSlides(value)?.map(withShownPhrases) ?? null;
+  return normalizeSlides(value)?.map(withWholeCells).map(withShownPhrases) ?? null;
+}
+
+function withWholeCells(slide: Slide): Slide {
+  const whole = (part: string) => (part.startsWith('```') ? part : part.replace(BAR_IN_BRACKETS, '\\|'));
+  return { ...slide, body: slide.body.replace(CODE_OR_ROW, whole) };
 }
 
 function withShownPhrases(slide: Slide): Slide {
@@ -40,8 +47,8 @@ function isCutOff(phrase: string, light: readonly string[], lines: readonly Line
 }
 
 function shownParts(line: string): Line {
-  const parts = /^\s*\|/.test(line) ? line.split('|') : [line.replace(LINE_MARK, '')];
-  return parts.map(cleanLightPhrase).filter(Boolean);
+  const parts = /^\s*\|/.test(line) ? line.split(/(?<!\\)\|/) : [line.replace(LINE_MARK, '')];
+  return parts.map((part) => cleanLightPhrase(part.replaceAll('\\|', '|'))).filter(Boolean);
 }
 
 function shownPhrase(phrase: string, lines: readonly Line[]): string | null {
