@@ -96,12 +96,41 @@ it('finds the chapters of a book by the titles in its table of contents', () => 
   const contents = ['目录', '光 …… 3', '1.1 叶子 …… 4', '糖 …… 9', '水 …… 12'];
   const text = [...contents, '前言', '写给谁。', '光', '叶子', '糖', '糖 9', '水'].join('\n\n');
   expect(splitByChapterHeadings(text)).toEqual([
-    { title: '目录', content: contents.slice(1).join('\n\n') },
     { title: '前言', content: '写给谁。' },
     { title: '光', content: '叶子' },
     { title: '糖', content: '糖 9' },
     { title: '水', content: '' },
   ]);
+});
+
+it.each([
+  ['dots', '目录\n\n绪论……1\n第一章 光……3\n1.1 叶子……4\n第二章 糖……10'],
+  [
+    'indents',
+    '目 录\n\n绪论\n第一章 光\n    1.1 叶子\n    1.2 为什么是绿的？\n第二章 糖\n\n表格清单\n\n1.1. 光的颜色',
+  ],
+])('leaves out a table of contents with %s, and nothing between it and the first chapter', (_, contents) => {
+  const chapter = (title: string) =>
+    `${title}\n\n目录\n\n1.1 叶子\n\n1.2 为什么是绿的？\n\n1.1 叶子\n\n叶子吸收阳光。`;
+  const text = [
+    '植物教程',
+    contents,
+    '绪论',
+    '植物吃光。',
+    chapter('第一章 光'),
+    chapter('第二章 糖'),
+    '目录结构',
+    '见书后。',
+  ];
+  const chapters = splitByChapterHeadings(text.join('\n\n'));
+  expect(chapters.map(({ title }) => title)).toEqual(['章节 1', '绪论', '第一章 光', '第二章 糖']);
+  expect(chapters[1]!.content).toBe('植物吃光。');
+  expect(chapters[3]!.content).toMatch(/^目录\n\n1\.1 叶子.+目录结构\n\n见书后。$/s);
+});
+
+it('keeps a section that is called like a table of contents', () => {
+  const content = '文件有名字。\n\n目录\n\n单级的\n\n多级的\n\n目录里是文件。';
+  expect(splitByChapterHeadings(`第三章 文件\n\n${content}`)).toEqual([{ title: '第三章 文件', content }]);
 });
 
 it('finds a table of contents that no heading announces', () => {

@@ -7,7 +7,8 @@ const CHINESE_NUMBER = /第\s*[一二三四五六七八九十百千万零〇0-9]
 const ENGLISH_NUMBER = /(chapter|lecture|lesson|unit|part)\s+(?:\d+(?:\.\d+)*|[ivxlc]+\b)/;
 const APPENDIX_NUMBER = /附\s*录\s*[a-z0-9一二三四五六七八九十]+|appendix\s+(?:[a-z]|\d+)\b/;
 const NUMBERS = [CHINESE_NUMBER, ENGLISH_NUMBER, APPENDIX_NUMBER].map(({ source }) => source).join('|');
-const LABEL = new RegExp(`^(?:(${NUMBERS})|\\S+)`, 'i');
+/** Dots may begin at its last letter. */
+const LABEL = new RegExp(`^(?:(${NUMBERS})|\\S+?(?=\\s|…|[.·]{2}|$))`, 'i');
 
 const RANKS: Record<string, number> = { 部: 0, 篇: 0, 卷: 0, 编: 0, 单元: 0, part: 0, unit: 0, 节: 2 };
 
@@ -40,13 +41,18 @@ function withoutBlanks(text: string): string {
 
 /** Dots lead to the number of a page. */
 export function isContentsLine(line: string): boolean {
-  return /(?:[.…·]\s*){3}\d+$/.test(line);
+  return /(?:…|[.·]\s*[.·]\s*[.·])\s*\d+$/.test(line);
 }
 
 const SENTENCE_END = /[。！？；]$|[^.…·\s][.!?;]$/;
 
 export function isTitle(line: string): boolean {
   return line.length < LONGEST_TITLE && !SENTENCE_END.test(line);
+}
+
+/** Of a table of contents, where a title can also be a question, or too long for one line. */
+function isEntry(line: string): boolean {
+  return isTitle(line.replace(/[?？]$/, '')) || isSubsection(line) || isContentsLine(line);
 }
 
 /** The dots and blanks in front of a page's number make a short title long. */
@@ -75,28 +81,46 @@ interface Contents {
   /** Its first paragraph, and the one behind it. */
   start: number;
   end: number;
-  /** In reading order; empty where chapters are numbered, which shows without it. */
-  titles: string[];
+  /** In reading order, up to the first chapter with a number: those show without it. Lower ones stand further in. */
+  titles: { title: string; level: number }[];
 }
 
 export function isContentsHeading(line: string): boolean {
-  return /^(?:目\s*录|(?:table of )?contents)$/i.test(line.trim());
+  return /^(?:目\s*录(?:\s*contents)?|目\s*次|(?:table of |short |brief )?contents)$/i.test(line.trim());
 }
 
 /** Among the lines up to the first sentence, which also hold the headings above that. */
 export function findContents(paragraphs: readonly string[]): Contents | null {
   const lines = paragraphs.map(linesOf);
-  const named = lines.findIndex(([first = '']) => isContentsHeading(first));
-  const start = named < 0 ? findUnnamed(lines) : named;
-  const sentence = lines.findIndex((each, at) => at > start && !each.every(isTitle));
-  if (start < 0 || sentence < 0) return null;
+  const named = findNamed(lines);
+  const start = named ?? findUnnamed(lines);
+  const sentence = lines.findIndex((each, at) => at >= start && !each.every(isEntry));
+  if (start < 0 || sentence <= start) return null;
   const listed = lines
     .slice(start, sentence)
     .map((each) => each.filter((line) => !isContentsHeading(line)).map(readTitle));
-  const lastPage = listed.findLastIndex((titles) => titles.some(({ hasPage }) => hasPage));
-  const length = lastPage > 0 ? lastPage + 1 : lengthWithoutPages(listed, readTitle(lines[sentence]![0]!));
-  const names = listed.slice(0, length).flatMap((titles) => titles.map(({ name }) => name));
-  return { start, end: start + length, titles: chaptersAmong([...new Set(names)]) };
+  const paged = lengthWithPages(listed);
+  const length = paged || lengthWithoutPages(listed, readTitle(lines[sentence]![0]!));
+  const end = start + length;
+  const isSure = named !== null && paged > 0;
+  const isContents = isSure || comeAgain(listed.slice(0, length).flat(), lines.slice(end));
+  return isContents ? { start, end, titles: titlesIn(paragraphs.slice(start, end)) } : null;
+}
+
+/** Most of them, since a title can be spelled in another way. What else looks like titles would be missed. */
+function comeAgain(listed: readonly Title[], text: readonly string[][]): boolean {
+  const names = new Set(text.flat().map((line) => readTitle(line).name));
+  return listed.filter(({ name }) => names.has(name)).length > 0.6 * listed.length;
+}
+
+/** Chapters can open with a list of their own sections, below their number and title. */
+function findNamed(lines: readonly string[][]): number | null {
+  const isChapter = (each: readonly string[]) =>
+    each.every(isTitle) && isNumberedChapter(readTitle(each[0] ?? ''));
+  const start = lines.findIndex(
+    ([first = ''], at) => isContentsHeading(first) && !lines.slice(Math.max(0, at - 2), at).some(isChapter),
+  );
+  return start < 0 ? null : start;
 }
 
 const SHORTEST_CONTENTS = 3;
@@ -116,11 +140,24 @@ function findUnnamed(lines: readonly string[][]): number {
   return isListed.filter(Boolean).length < SHORTEST_CONTENTS ? -1 : isListed.indexOf(true);
 }
 
-/** Where no page tells: up to the last line before the text, and to the titles before that line that come again. */
+/** 0 when only a few of the titles happen to end in a number. */
+function lengthWithPages(listed: readonly Title[][]): number {
+  const titles = listed.flat();
+  const isPaged = titles.filter(({ hasPage }) => hasPage).length > titles.length / 3;
+  return isPaged ? 1 + listed.findLastIndex((each) => each.some(({ hasPage }) => hasPage)) : 0;
+}
+
+/**
+ * Up to the place where the first title comes again. Where it does not, up to the last line before the text, and to the
+ * titles before that line that come again.
+ */
 function lengthWithoutPages(listed: readonly Title[][], next: Title): number {
+  const top = listed.findIndex((titles) => titles.length > 0);
+  const again = listed.findLastIndex(([title]) => title && title.name === listed[top]![0]!.name);
+  if (again > top) return again;
   const names = new Set<string>();
   const isRepeated = listed.map((titles) => {
-    const isKnown = titles.some(({ name }) => names.has(name));
+    const isKnown = titles.every(({ name }) => names.has(name));
     for (const { name } of titles) names.add(name);
     return isKnown;
   });
@@ -130,11 +167,21 @@ function lengthWithoutPages(listed: readonly Title[][], next: Title): number {
   return length;
 }
 
-function chaptersAmong(names: string[]): string[] {
-  const hasNumbers = names.some((name) =>
-    /^(?:第.+?(?:[章讲课]|单元)|(?:chapter|lecture|lesson|unit)[\divxlc])/i.test(name),
-  );
-  return hasNumbers ? [] : names.filter((name) => !isSubsection(name));
+function titlesIn(paragraphs: readonly string[]): Contents['titles'] {
+  const entries = paragraphs
+    .flatMap((paragraph) => paragraph.split('\n'))
+    .filter((line) => line.trim() !== '' && !isContentsHeading(line))
+    .map((line) => ({ ...readTitle(line), level: line.search(/\S/) }));
+  const numbered = entries.findIndex(isNumberedChapter);
+  const names = new Map<string, number>();
+  for (const { name, level } of numbered < 0 ? entries : entries.slice(0, numbered))
+    if (!isSubsection(name) && !names.has(name)) names.set(name, level);
+  return [...names].map(([title, level]) => ({ title, level }));
+}
+
+/** Parts and sections can be counted beside chapters that are not. */
+function isNumberedChapter({ name }: Title): boolean {
+  return /^(?:第.+?(?:[章讲课]|单元)|(?:chapter|lecture|lesson|unit)[\divxlc])/i.test(name);
 }
 
 export function isSubsection(title: string): boolean {

@@ -1,3 +1,4 @@
+import { chaptersAmong } from '../parse/chapterTitles.ts';
 import { type DocumentChapter, type ParsedDocument, placeTitle } from '../parse/document.ts';
 import { findContents, isContentsHeading, readTitle } from './contents.ts';
 
@@ -52,7 +53,8 @@ function readHeading(line: string): { level: number; title: string } | null {
   return title === '' ? null : { level: marks.length, title: title.slice(0, end).trim() };
 }
 
-const UNNUMBERED_CHAPTER = /^(?:附\s*录|appendix\b|preface|前\s*言|引\s*言|introduction|contents|目\s*录)/i;
+const UNNUMBERED_CHAPTER =
+  /^(?:附\s*录|appendix\b|preface|前\s*言|引\s*言|introduction|(?:绪\s*论|导\s*论|序\s*言)(?!\p{L}))/iu;
 const HEADING_LIMIT = 80;
 /** A longer one is no paragraph, but a text without blank lines, as many Chinese books are. */
 const LONGEST_PARAGRAPH = 10_000;
@@ -60,34 +62,47 @@ const LONGEST_PARAGRAPH = 10_000;
 export function isChapterHeading(line: string): boolean {
   const heading = line.trim();
   if (heading.length >= HEADING_LIMIT || /[。．!?！？]$/.test(heading)) return false;
-  return UNNUMBERED_CHAPTER.test(heading) || readTitle(heading).number !== '';
+  return UNNUMBERED_CHAPTER.test(heading) || isContentsHeading(heading) || readTitle(heading).number !== '';
 }
 
 /** Only by itself: many other lines begin with this word. */
 const INDEX = /^(?:索\s*引|index)$/i;
 
-/** Every paragraph before the first heading is a chapter by itself. `titles` are those that the document names as such. */
+/**
+ * Every paragraph before the first heading is a chapter by itself. `titles` are those that the document names as such. Its
+ * own table of contents is left out: nobody learns from it, and all of it comes again.
+ */
 export function splitByChapterHeadings(text: string, titles: readonly string[] = []): DocumentChapter[] {
   const paragraphs = splitParagraphs(text).flatMap(splitLongParagraph);
-  const { start, end, titles: listed } = findContents(paragraphs) ?? { start: 0, end: 0, titles: [] };
-  const isNextTitle = titleFinder(titles.length > 0 ? titles : listed);
-  // Who names his chapters calls each "Introduction" one that is. Only some forget those with a number.
-  const isOtherHeading = (line: string) =>
-    isChapterHeading(line) && (titles.length === 0 || readTitle(line).number !== '');
+  const contents = findContents(paragraphs);
+  if (contents) paragraphs.splice(contents.start, contents.end - contents.start);
+  const listed = chaptersAmong(contents?.titles ?? [], text.length).map(({ title }) => title);
+  const isHeading = headingFinder(titles, listed);
   const chapters: { title: string; parts: string[] }[] = [];
   let hasHeading = false;
-  for (const [at, paragraph] of paragraphs.entries()) {
+  for (const paragraph of paragraphs) {
     const [first = '', ...rest] = paragraph.split('\n').filter((line) => line.trim() !== '');
-    const isListed = at >= start && at < end && !isContentsHeading(first);
-    const isHeading = () =>
-      isNextTitle(first) || INDEX.test(first.trim()) || isContentsHeading(first) || isOtherHeading(first);
-    if (!isListed && !isCutSentence(first, rest[0]) && isHeading()) {
+    if (!isCutSentence(first, rest[0]) && isHeading(first)) {
       chapters.push({ title: first.trim(), parts: [rest.join('\n')] });
       hasHeading = true;
     } else if (hasHeading) chapters.at(-1)!.parts.push(paragraph);
     else chapters.push({ title: placeTitle(chapters.length + 1), parts: [paragraph] });
   }
   return chapters.map(({ title, parts }) => ({ title, content: parts.join('\n\n').trim() }));
+}
+
+/** To be asked for each paragraph's first line, in reading order. */
+function headingFinder(titles: readonly string[], listed: readonly string[]): (line: string) => boolean {
+  const isNextTitle = titleFinder(titles.length > 0 ? titles : listed);
+  let isInChapter = false;
+  return (line) => {
+    const isKnown = isChapterHeading(line);
+    const isChapter = isNextTitle(line) || (isKnown && readTitle(line).number !== '');
+    // Who names his chapters calls each "Introduction" one that is, and each can open with a list of its sections.
+    const isOther = isKnown && (!isInChapter || (titles.length === 0 && !isContentsHeading(line)));
+    isInChapter ||= isChapter;
+    return isChapter || isOther || INDEX.test(line.trim());
+  };
 }
 
 const SHORTEST_WIDTH = 30;
@@ -102,7 +117,9 @@ const TITLES_AHEAD = 3;
 
 /** Only the next ones of the table of contents count: a short title also stands in pictures and indexes. */
 function titleFinder(titles: readonly string[]): (line: string) => boolean {
-  const ahead = titles.map((title) => title.trim().split('\n', 1)[0]!);
+  const ahead = titles
+    .map((title) => title.trim().split('\n', 1)[0]!)
+    .filter((title) => !isContentsHeading(title));
   let next = 0;
   return (line) => {
     const { name, hasPage } = readTitle(line);

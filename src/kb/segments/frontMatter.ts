@@ -9,11 +9,11 @@ const oneOf = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?:（\
 const LIST = oneOf('(?:tableof)?contents|(?:list|index)of.+|(?:general)?index|.{0,6}(?:目录|索引)');
 const COVER = oneOf('cover|封面|titlepage|书名页|扉页|copyright|出版信息|版权页|版权信息');
 const PREFACE = oneOf(
-  'abstract|摘要|preface|前言|acknowled(?:ge?)?ments|致谢|dedication|题献',
+  'abstract|摘要|preface|前言|序言|acknowled(?:ge?)?ments|致谢|dedication|题献',
   'messageto(?:students|teachers)|abouttheauthor|关于作者|references|bibliography|参考文献',
 );
 /** A chapter of its own, but also the last heading that is known of many papers. */
-const INTRODUCTION = oneOf('introduction|引言');
+const INTRODUCTION = oneOf('introduction|引言|绪论');
 
 /** Shorter ones teach nothing by themselves: half-titles, captions, exercises without a text. */
 export const SHORTEST_LESSON = 300;
