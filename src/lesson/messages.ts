@@ -3,7 +3,7 @@ import { changeMessages, forgetTakenBack } from '../db/sessions.ts';
 import type { AppliedChanges } from '../maps/nodeChanges.ts';
 import { renderMindmapOutline } from '../maps/outline.ts';
 import { log } from '../shared/log.ts';
-import type { SessionMessage } from '../shared/records/learning.ts';
+import { OPENING_WORDS, type SessionMessage } from '../shared/records/learning.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 
 interface TurnRecord {
@@ -40,7 +40,8 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
     return [...withAsked(stored, learner.classmateIndices ?? [], step), ...said, tutor];
   };
   changeMessages(sessionId, write, learner.turnId);
-  forgetTakenBack(sessionId);
+  // The class opens by itself, and the learner has decided nothing yet.
+  if (learner.answer !== OPENING_WORDS) forgetTakenBack(sessionId);
   return tutor;
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { type Class, openClass } from './class.fixture.ts';
-import { sendMessage } from './controller.ts';
+import { sendMessage, startSession } from './controller.ts';
 import { recallMessages } from './recallMessages.ts';
 
 let lesson: Class;
@@ -53,6 +53,8 @@ test('the tutor reads the cards that are left of what was taken back, and makes 
   lesson.answer('tutor', { ...part, node_proposals: [card] }, part);
   const { appliedNodeChanges } = await send('继续');
   recallMessages(lesson.session().id, null, 0);
+  // Whoever comes back to a class without a word is greeted, and has decided nothing yet.
+  await startSession(lesson.session().id);
   await send('换个说法讲');
   const material = lesson.asked('tutor').at(-1)!.at(-2)!.content;
   expect(material).toContain('先讲叶绿素。');

@@ -45,10 +45,14 @@ export const GO_ON = '继续';
 
 const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node']);
 
-/** The tutor has stopped, and needs no more than that word. When the lesson was gone through as a whole, nothing comes. */
+/**
+ * The tutor has stopped, or all that he has said was taken back, and he needs no more than that word. When the lesson was
+ * gone through as a whole, nothing comes.
+ */
 export function waitsToGoOn(messages: Messages): boolean {
   const last = messages.findLast(({ role }) => role !== 'buddy');
-  if (!last || !isTeacherTurn(last) || !STOPS.has(last.action ?? '')) return false;
+  if (!last) return true;
+  if (!isTeacherTurn(last) || !STOPS.has(last.action ?? '')) return false;
   const isOver = messages.some(({ action, step }) => action === 'recap_segment' && step === last.step);
   return !isOver && !/[?？]\s*$/.test(last.content);
 }

@@ -66,6 +66,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
     { turn: { said: { answer: '继续' } } },
   ],
   [
+    'that word also when everything was taken back',
+    { messages: [] },
+    [sent],
+    { turn: { said: { answer: '继续' } } },
+  ],
+  [
     'nothing where he has asked something',
     { messages: [{ ...stop, content: '你怎么看？' }] },
     [sent],
