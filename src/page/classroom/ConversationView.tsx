@@ -130,6 +130,11 @@ export function ConversationView(props: ConversationViewProps) {
     return props.stepNames.length > 0 ? '思考中...' : '老师正在备这节课（约 1 分钟），备好即开讲';
   };
 
+  /** The learner himself has heard nothing of it. */
+  const wasAttendedByAi = () =>
+    learningState().session?.attended_at === null &&
+    messages().some(({ role, llmLogId }) => role === 'user' && llmLogId);
+
   return (
     <>
       <Show when={labels().length >= 2}>
@@ -186,6 +191,11 @@ export function ConversationView(props: ConversationViewProps) {
           <Switch>
             <Match when={learningState().session?.status === 'completed'}>
               <AfterClass courseId={learningState().session!.course_id} />
+            </Match>
+            <Match when={!props.aiLearner.isAttending() && wasAttendedByAi()}>
+              <p class="class-note">
+                这节课是替身替你上的。点「整课重播」就从头听一遍；发一句话，老师就从这里接着上。
+              </p>
             </Match>
             <Match when={!props.aiLearner.isAttending() && isReviewOver(messages())}>
               <p class="class-note">讲评完了。还有疑问就接着问，没有就回复「继续」，往下上。</p>
