@@ -2,8 +2,8 @@
 import { broadcast } from '../base/events.ts';
 import { getCourseByDoc } from '../db/course/courses.ts';
 import { deleteLessonRow, getLesson, listLessonHeads, setLessonTitle } from '../db/course/lessons.ts';
-import { listSegmentPlaces } from '../db/course/segments.ts';
-import type { LessonPlanView, LessonSummary } from '../shared/records/learning.ts';
+import { getSegment, listSegmentPlaces } from '../db/course/segments.ts';
+import type { LessonPlanView, LessonSummary, Segment } from '../shared/records/learning.ts';
 import { fencedDiagram } from './plan/diagram.ts';
 import { orderedPlanSteps } from './plan/order.ts';
 import { courseProgress } from './progress.ts';
@@ -24,6 +24,11 @@ export function lessonsForDoc(docId: number): LessonSummary[] {
   const course = getCourseByDoc(docId);
   const lessons = course ? listLessonSummaries(course.id) : [];
   return lessons.filter(({ doc_ids }) => doc_ids.includes(docId));
+}
+
+export function getLessonSource(lessonId: number): Segment[] {
+  const ids = new Set(getLesson(lessonId)?.segment_refs.map(({ segment_id }) => segment_id));
+  return [...ids].flatMap((id) => getSegment(id) ?? []);
 }
 
 /** Its steps stand in teaching order. */

@@ -2,6 +2,7 @@ import { scheduleProgress, startCourseDivision } from '../../course/division.ts'
 import {
   deleteLesson,
   getLessonPlanView,
+  getLessonSource,
   lessonsForDoc,
   listLessonSummaries,
   renameLesson,
@@ -62,6 +63,7 @@ export const learningHandlers: ChannelGroup<'learning'> = {
   'learning:getSegment': getSegment,
   'learning:listLessons': listLessonSummaries,
   'learning:lessonsForDoc': lessonsForDoc,
+  'learning:getLessonSource': getLessonSource,
   'learning:getLessonPlanView': getLessonPlanView,
   'learning:renameLesson': ({ lessonId, title }) => renameLesson(lessonId, title),
   'learning:deleteLesson': (lessonId) => {

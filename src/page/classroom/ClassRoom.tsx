@@ -47,7 +47,6 @@ export function ClassRoom(props: ClassRoomProps) {
 
   const lesson = createMemo(() => learningState().lesson);
   const lessonId = createMemo(() => lesson()?.id);
-  const sources = () => learningState().sources;
   const plan = createHostData('lesson plan', (id) => desktopAPI.learning.getLessonPlanView(id), {
     of: lessonId,
   });
@@ -93,8 +92,12 @@ export function ClassRoom(props: ClassRoomProps) {
           label="上课的内容"
           tabs={[
             { id: 'chat', label: '对话' },
-            ...(sources().length > 0 ? [{ id: 'source' as const, label: '原文' }] : []),
-            ...(lesson() ? [{ id: 'plan' as const, label: '教案' }] : []),
+            ...(lesson()
+              ? ([
+                  { id: 'source', label: '原文' },
+                  { id: 'plan', label: '教案' },
+                ] as const)
+              : []),
           ]}
           value={view()}
           onChoose={setView}
@@ -126,14 +129,16 @@ export function ClassRoom(props: ClassRoomProps) {
             heard={props.call.active() ? props.call.hisLine() : ''}
           />
         </div>
-        <Show when={view() === 'source' && sources().length > 0}>
-          <SourceTextReader
-            segmentIds={sources()}
-            fontPx={font.size()}
-            onQuoteAsk={askAbout}
-            onGenerateMap={props.onGenerateMap}
-            generating={props.ws.sourceMapGenerating()}
-          />
+        <Show when={view() === 'source' && lessonId()}>
+          {(id) => (
+            <SourceTextReader
+              lessonId={id()}
+              fontPx={font.size()}
+              onQuoteAsk={askAbout}
+              onGenerateMap={props.onGenerateMap}
+              generating={props.ws.sourceMapGenerating()}
+            />
+          )}
         </Show>
         <Show when={view() === 'plan' && lesson()}>
           <LessonPlanPane view={plan} fontPx={font.size()} />

@@ -6,7 +6,7 @@ import { createHostData } from '../ui/hostData.ts';
 const LONGEST_QUOTE = 4000;
 
 interface SourceTextReaderProps {
-  segmentIds: readonly number[];
+  lessonId: number;
   fontPx: number;
   onQuoteAsk: (text: string) => void;
   onGenerateMap: (sourceText: string, title: string) => void;
@@ -23,7 +23,10 @@ interface Quote {
 /** The text on which a lesson rests. A passage of it can be asked about. */
 export function SourceTextReader(props: SourceTextReaderProps) {
   let text!: HTMLDivElement;
-  const segments = createHostData('source text', readSegments, { of: () => props.segmentIds.join() });
+  const segments = createHostData('source text', (id) => desktopAPI.learning.getLessonSource(id), {
+    of: () => props.lessonId,
+    on: [desktopAPI.onScheduleChanged],
+  });
   const [quote, setQuote] = createSignal<Quote | null>(null);
 
   /** A mouse is drawing the selection: the button would be in its way. */
@@ -110,11 +113,6 @@ export function SourceTextReader(props: SourceTextReaderProps) {
       </Show>
     </div>
   );
-}
-
-async function readSegments(ids: string) {
-  const segments = await Promise.all(ids.split(',').map((id) => desktopAPI.learning.getSegment(Number(id))));
-  return segments.filter((segment) => segment !== null);
 }
 
 /** What is selected, and the place 6 pixels under its middle. */

@@ -16,13 +16,11 @@ export interface LearningState {
   /** Null while no class is held. */
   session: LearningSession | null;
   lesson: TaughtLesson | null;
-  /** The segments on which the lesson rests, once it has begun. */
-  sources: readonly number[];
   /** The course of which a lesson has just ended here. */
   endedCourse?: number;
 }
 
-const NO_CLASS: LearningState = { session: null, lesson: null, sources: [] };
+const NO_CLASS: LearningState = { session: null, lesson: null };
 
 export type LearningController = ReturnType<typeof createLearningSession>;
 
@@ -65,9 +63,7 @@ function createLearningSession(scope: WorkspaceScope) {
 
   /** What a turn has brought besides words. */
   function takeIn({ lesson }: Pick<TurnResult, 'lesson'>): void {
-    if (!lesson) return;
-    const sources = [...new Set(lesson.segment_refs.map(({ segment_id }) => segment_id))];
-    setLearningState((before) => ({ ...before, lesson, sources }));
+    if (lesson) setLearningState((before) => ({ ...before, lesson }));
   }
 
   /** Lets the lecture of an answer follow it. */
@@ -129,7 +125,7 @@ function createLearningSession(scope: WorkspaceScope) {
       const lesson = lessons.find(({ id }) => id === session.current_lesson_id) ?? null;
       playback.setSpeakingAgent(session.agent_id);
       const left = batch(() => {
-        setLearningState({ session, lesson, sources: [] });
+        setLearningState({ session, lesson });
         return said.enter(session);
       });
       // One in which the tutor has never come to speak is no class to go on with.

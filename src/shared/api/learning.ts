@@ -25,6 +25,8 @@ export interface LearningChannels {
 
   'learning:listLessons': (courseId: number) => LessonSummary[];
   'learning:lessonsForDoc': (docId: number) => LessonSummary[];
+  /** The texts on which it rests, whole and in their order. */
+  'learning:getLessonSource': (lessonId: number) => Segment[];
   'learning:getLessonPlanView': (lessonId: number) => LessonPlanView | null;
   'learning:renameLesson': (change: { lessonId: number; title: string }) => LessonSummary | null;
   'learning:deleteLesson': (lessonId: number) => boolean;
