@@ -169,7 +169,7 @@ function createLearningSession(scope: WorkspaceScope) {
       ]);
       const lesson = lessonId ?? lessons.find(({ is_next }) => is_next)?.id ?? null;
       if (lesson === null && lessons.length > 0) {
-        throw new Error('这门课每一节都上完了。想再上哪一节，就点它的「上课」。');
+        throw new Error('这门课的最后一节也上完了。想上哪一节，就点它的「上课」。');
       }
       const open = openClassOn(classes, lesson, mindmapId);
       return open
