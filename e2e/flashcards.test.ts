@@ -82,7 +82,9 @@ it('grades what was forgotten at once, and asks again about what was looked up',
   expect(await repetitions()).toEqual([0, 1]);
   // The canvas takes the keys of the window, and the node of the card is selected on it.
   await page.keyboard.press('Backspace');
-  await button('下一张').click();
+  // The verdict has the focus, and the way on follows it.
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
   await tools.waitFor({ state: 'detached' });
   await page.getByTitle('在这张思维导图上打开这个知识点').click();
   await answer(true);

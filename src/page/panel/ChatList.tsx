@@ -26,7 +26,12 @@ export function ChatList(props: ChatListProps) {
 
   return (
     <div class="chat">
-      <div ref={list} class="chat-list" style={{ 'font-size': props.fontSize && `${props.fontSize}px` }}>
+      <div
+        ref={list}
+        class="chat-list"
+        role="log"
+        style={{ 'font-size': props.fontSize && `${props.fontSize}px` }}
+      >
         {props.children}
       </div>
       <div class="chat-scroll-jump">

@@ -29,11 +29,14 @@ export function CardQuestion(props: CardProps) {
   let article!: HTMLElement;
   const cardId = createMemo(() => props.card.id);
   const answer = createMemo(round.answer);
-  // What is new comes into sight: the next card, or what a long question has pushed below the end of the panel.
+  // What is new comes into sight: the next card, or what a long question has pushed below the end of the panel. It takes
+  // the focus of the button that was pressed for it, which is gone or has done its work.
   createEffect(
     on([cardId, answer, round.pendingGrade], ([id], before) => {
       const fresh = id === before?.[0] ? article.lastElementChild! : article;
       fresh.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+      const isPressed = before && document.activeElement?.matches('body, :disabled');
+      if (isPressed) fresh.querySelector<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
     }),
   );
   return (
@@ -43,7 +46,9 @@ export function CardQuestion(props: CardProps) {
           <span class="badge">{QUESTION_TYPES[props.card.question_type].name}</span>
           <Source {...props} />
         </p>
-        <p class="review-front">{props.card.front}</p>
+        <p class="review-front" tabIndex={-1}>
+          {props.card.front}
+        </p>
         <Show when={isCheckable(props.card)} fallback={<Reveal {...props} />}>
           <Options {...props} />
         </Show>
@@ -125,7 +130,9 @@ function Feedback(props: CardProps) {
   };
   return (
     <div class="review-feedback">
-      <h3 class={answer().correct ? 'ok-line' : 'error-line'}>{title()}</h3>
+      <h3 class={answer().correct ? 'ok-line' : 'error-line'} tabIndex={-1}>
+        {title()}
+      </h3>
       <p>{props.card.back}</p>
       <Show when={answer().rating} fallback={<GradeButtons round={round} />}>
         {(rating) => (

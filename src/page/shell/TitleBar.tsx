@@ -56,7 +56,7 @@ export function TitleBar(props: TitleBarProps) {
     <ActionButton
       label={label}
       name={name?.()}
-      active={props.page === page}
+      pressed={props.page === page}
       onClick={() => props.onNavigate(page)}
     >
       {icon}
@@ -125,7 +125,7 @@ export function TitleBar(props: TitleBarProps) {
             </Show>
           </ActionButton>
           <div class="web-access">
-            <ActionButton label="局域网访问" active={lanAddresses() !== null} onClick={toggleLanPanel}>
+            <ActionButton label="局域网访问" pressed={lanAddresses() !== null} onClick={toggleLanPanel}>
               <MonitorSmartphone size={17} />
             </ActionButton>
             <Show when={lanAddresses()}>{(addresses) => <LanAccessPanel addresses={addresses()} />}</Show>
@@ -149,7 +149,7 @@ interface ActionButtonProps {
   /** A tooltip in the bar, a visible text in the list. */
   label: string;
   name?: string;
-  active?: boolean;
+  pressed?: boolean;
   class?: string;
   onClick: () => void;
   children: JSX.Element;
@@ -158,9 +158,10 @@ interface ActionButtonProps {
 function ActionButton(props: ActionButtonProps) {
   return (
     <IconButton
-      class={`title-bar-action ${props.active ? 'active' : ''} ${props.class ?? ''}`}
+      class={`title-bar-action ${props.class ?? ''}`}
       label={props.label}
       name={props.name}
+      pressed={props.pressed}
       onClick={props.onClick}
     >
       {props.children}

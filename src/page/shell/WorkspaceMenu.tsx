@@ -57,7 +57,12 @@ export function WorkspaceMenu(props: { page: PageName; onNavigate: (page: PageNa
             <For each={workspaces()}>
               {(workspace) => (
                 <div class="title-bar-ws-item" classList={{ active: workspace.active() }}>
-                  <button type="button" class="title-bar-ws-open" onClick={() => choose(workspace.mindmapId)}>
+                  <button
+                    type="button"
+                    class="title-bar-ws-open"
+                    aria-current={workspace.active()}
+                    onClick={() => choose(workspace.mindmapId)}
+                  >
                     <span class="title-bar-ws-busy" classList={{ spinner: workspace.busy() }} />
                     <span class="title-bar-ws-title">{workspace.title() || UNTITLED}</span>
                   </button>

@@ -8,6 +8,8 @@ interface IconButtonProps {
   name?: string;
   class?: string;
   disabled?: boolean;
+  /** What it opens is shown. */
+  pressed?: boolean;
   /** The second click of a double one is none: another row may have come under the pointer, or a question. */
   once?: boolean;
   onClick: () => void;
@@ -21,6 +23,7 @@ export function IconButton(props: IconButtonProps) {
       class={`icon-btn ${props.class ?? ''}`}
       title={props.label}
       aria-label={props.name ?? props.label}
+      aria-pressed={props.pressed}
       disabled={props.disabled}
       onClick={(event) => {
         if (props.once) firstClick(props.onClick)(event);

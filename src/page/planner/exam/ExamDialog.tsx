@@ -172,7 +172,7 @@ function Paper(props: { sitting: Sitting }) {
               class="form-input"
               rows={4}
               placeholder="写下你的理解"
-              aria-label={`第 ${ordinal} 题`}
+              aria-label={`第 ${ordinal} 题：${question}`}
               value={props.sitting.answers()[ordinal] ?? ''}
               onInput={(event) => props.sitting.write(ordinal, event.currentTarget.value)}
             />

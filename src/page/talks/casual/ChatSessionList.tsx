@@ -34,6 +34,7 @@ export function ChatSessionList(props: { chat: CasualChat; onPick: () => void })
                 <button
                   type="button"
                   class="casual-chat"
+                  aria-current={entry.id === chat.session()?.id}
                   title="看这段会话里说过的话"
                   onClick={() => {
                     props.onPick();

@@ -62,6 +62,7 @@ export function LessonPicker(props: LessonPickerProps) {
               <button
                 type="button"
                 class="casual-chat"
+                aria-current={lesson.id === props.current}
                 title="这段聊天从此带着这一节课的教材和教案"
                 onClick={() => props.onPick(lesson.id)}
               >
