@@ -116,7 +116,7 @@ it('asks about a passage, and keeps the answer through undo and redo', async () 
   ]);
 
   // What the page has not heard of yet may be another person's work, and stays.
-  await page.locator('.task-running').first().waitFor({ state: 'detached' });
+  await eventually(async () => expect(await page.locator('.map-status').innerText()).toContain('AI 改写了'));
   await page.keyboard.press('Control+z');
   await eventually(async () => expect(await readNodes()).toHaveLength(1));
   await page.keyboard.press('Control+Shift+z');
