@@ -23,7 +23,7 @@ async function answerCall(request: IncomingMessage, response: ServerResponse): P
   response.end(JSON.stringify((await handlers[channel]!(...(args as never[]))) ?? null));
 }
 
-const config: InlineConfig = {
+const config = (outDir: string): InlineConfig => ({
   configFile: false,
   root: 'bench/canvas',
   logLevel: 'error',
@@ -35,19 +35,19 @@ const config: InlineConfig = {
     },
   ],
   build: {
-    outDir: '../../dist/bench-canvas',
-    emptyOutDir: true,
+    outDir,
     target: 'es2022',
     chunkSizeWarningLimit: 3000,
   },
-};
+});
 
 export async function openCanvasPage(): Promise<{ browser: Browser; url: string; close(): Promise<void> }> {
   const browser = await launchBrowser();
   const folder = mkdtempSync(join(tmpdir(), 'quorvantile-canvas-'));
   useDatabaseFolder(folder);
-  await build(config);
-  const server = await preview({ ...config, preview: { host: '127.0.0.1', port: 0 } });
+  const page = config(join(folder, 'page'));
+  await build(page);
+  const server = await preview({ ...page, preview: { host: '127.0.0.1', port: 0 } });
   return {
     browser,
     url: server.resolvedUrls!.local[0]!,

@@ -1,37 +1,24 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import { openCanvasPage } from '../bench/canvasPage.ts';
+import { expect, it } from 'vitest';
 import type { Rect } from '../src/page/canvas/geometry.ts';
-import { eventually } from '../src/shared/eventually.fixture.ts';
 import {
   autoCollapse,
   type Branch,
   cards,
   click,
   drag,
-  fingers,
   logged,
   nodeNamed,
   page,
   pointOn,
   rest,
-  selectedTitles,
   setView,
   show,
   steadyClock,
-  usePage,
+  useCanvas,
   view,
 } from './canvasMap.ts';
 
-let canvas: Awaited<ReturnType<typeof openCanvasPage>>;
-
-beforeAll(async () => {
-  canvas = await openCanvasPage();
-});
-beforeEach(async () => {
-  await usePage(await canvas.browser.newPage({ viewport: { width: 1400, height: 900 } }), canvas.url);
-});
-afterEach(() => page.close());
-afterAll(() => canvas?.close());
+useCanvas();
 
 const overlaps = (boxes: Rect[]) =>
   boxes.flatMap((a, i) =>
@@ -193,29 +180,6 @@ it('draws every frame of a card that is folded away while it closes', async () =
   expect(logged.join()).not.toContain('这一帧作废');
 });
 
-it('moves a card into the sibling on whose middle it is dropped', async () => {
-  await autoCollapse(false);
-  await show(['根', ['甲', ['甲1']], ['乙']]);
-  await drag(await pointOn('甲'), await pointOn('乙'));
-  await rest();
-  const [parent, moved] = [await nodeNamed('乙'), await nodeNamed('甲')];
-  expect([moved.parent_id, moved.level, moved.sort_order]).toEqual([parent.id, 2, 0]);
-  const boxes = await cards();
-  expect(boxes.甲!.x).toBeGreaterThan(boxes.乙!.x + boxes.乙!.w);
-});
-
-it('lets a card that was dropped on nothing go home, and a click select it', async () => {
-  await autoCollapse(false);
-  await show(['根', ['甲'], ['乙']]);
-  const before = await cards();
-  await drag(await pointOn('甲'), [1000, 800]);
-  await rest();
-  expect(await cards()).toEqual(before);
-  expect(await selectedTitles()).toEqual([]);
-  await click('乙');
-  expect(await selectedTitles()).toEqual(['乙']);
-});
-
 it('keeps the view of a hidden canvas, and centres a map that was loaded meanwhile', async () => {
   await show(['根', ['甲']]);
   const hide = (hidden: boolean) =>
@@ -256,209 +220,4 @@ it('draws the next frame whole after one that failed', async () => {
   });
   expect(logged.join()).toContain('这一帧作废');
   expect(await picture()).toBe(whole);
-});
-
-it('presses the button that is drawn, also on an open card that is not selected', async () => {
-  await show(['根', ['甲*']]);
-  await click('甲*');
-  await page.evaluate(() => canvasBench.ws.cv.clearSelection());
-  await rest();
-  const { x, y, w, h } = (await cards())['甲*']!;
-  const pressed = await page.evaluate(
-    async ({ left, right, bottom }) => {
-      const hits: string[] = [];
-      for (let at = left; at < right; at += 4) {
-        canvasBench.calls.length = 0;
-        for (const type of ['mousedown', 'mouseup']) {
-          const event = new MouseEvent(type, { clientX: at, clientY: bottom, bubbles: true });
-          canvasBench.engine.canvas.dispatchEvent(event);
-        }
-        canvasBench.ws.cv.clearSelection();
-        if (canvasBench.calls.length > 0) hits.push(String(canvasBench.calls[0]![0]));
-      }
-      return [...new Set(hits)];
-    },
-    { left: x + 20, right: x + w - 20, bottom: y + h - 27 },
-  );
-  expect(pressed).not.toContain('recall');
-  expect(pressed).toContain('play');
-});
-
-it('asks about the text that is selected on a card, which stays where it is', async () => {
-  await show(['根', ['甲*']]);
-  await click('甲*');
-  const before = (await cards())['甲*']!;
-  const end = { x: before.x + 180, y: before.y + 134 };
-  await drag([before.x + 40, end.y], [end.x, end.y]);
-  expect((await cards())['甲*']).toEqual(before);
-  const text = await page.evaluate(() => canvasBench.engine.selectedText());
-  expect(text).toMatch(/^\S.*\S$/);
-
-  const asked = await page.evaluate(({ x, y }) => {
-    const { engine, calls } = canvasBench;
-    const selection = engine.extras.textSelection;
-    for (let below = 0; below < 60; below += 4) {
-      engine.setTextSelection(selection);
-      for (const type of ['mousedown', 'mouseup']) {
-        const event = new MouseEvent(type, { clientX: x + 10, clientY: y + below, bubbles: true });
-        engine.canvas.dispatchEvent(event);
-      }
-      const ask = calls.find(([name]) => name === 'ask');
-      if (ask) return ask;
-    }
-    return null;
-  }, end);
-  expect(asked).toEqual(['ask', String((await nodeNamed('甲*')).id), text]);
-});
-
-it('walks and folds by keys, but not behind a dialog', async () => {
-  await show(['根', ['甲', ['甲1']], ['乙']]);
-  await click('根');
-  await page.keyboard.press('ArrowRight');
-  await page.keyboard.press('ArrowRight');
-  expect(await selectedTitles()).toEqual(['甲1']);
-  await page.keyboard.press('ArrowLeft');
-  await page.keyboard.press('ArrowDown');
-  expect(await selectedTitles()).toEqual(['乙']);
-  await page.keyboard.press('ArrowDown');
-  expect(await selectedTitles()).toEqual(['乙']);
-  await rest();
-  const { x, y, w, h } = (await cards()).乙!;
-  expect([Math.round(x + w / 2), Math.round(y + h / 2)]).toEqual([700, 450]);
-
-  await page.evaluate(() =>
-    document.body.insertAdjacentHTML('beforeend', '<div aria-modal="true"><button></button></div>'),
-  );
-  await page.focus('[aria-modal] button');
-  await page.keyboard.press('Delete');
-  expect(Object.keys(await cards())).toContain('乙');
-  await page.evaluate(() => document.querySelector('[aria-modal]')!.remove());
-  await page.keyboard.press('Delete');
-  await eventually(async () => expect(Object.keys(await cards())).not.toContain('乙'));
-});
-
-it('finds a node by its slides, inside a folded branch', async () => {
-  await autoCollapse(false);
-  await show(['根', ['甲', ['甲1*']], ['乙']]);
-  await page.click('[title="全部折叠"]');
-  await rest();
-  expect(Object.keys(await cards())).toEqual(['根']);
-  await page.click('[title="搜索节点"]');
-  await page.keyboard.type('间隔重复');
-  await page.keyboard.press('Enter');
-  await rest();
-  const { x, w } = (await cards())['甲1*']!;
-  expect(Math.round(x + w / 2)).toBe(700);
-  expect(await page.textContent('.search-count')).toBe('1 / 1');
-});
-
-it('leaves a card where it was when the system takes the finger away', async () => {
-  await autoCollapse(false);
-  await show(['根', ['甲'], ['乙']]);
-  const touch = await fingers();
-  const before = await cards();
-  const [from, to] = [await pointOn('甲'), await pointOn('乙')];
-  const carry = async (end: 'touchCancel' | 'touchEnd') => {
-    await touch('touchStart', from);
-    // One that doesn't rest first moves the view.
-    await page.waitForTimeout(250);
-    await touch('touchMove', to);
-    await touch(end);
-    await rest();
-  };
-  await carry('touchCancel');
-  expect(await cards()).toEqual(before);
-  expect(await selectedTitles()).toEqual([]);
-  await carry('touchEnd');
-  expect((await nodeNamed('甲')).parent_id).toBe((await nodeNamed('乙')).id);
-});
-
-it('lets a thumb read the map, however fast it swipes', async () => {
-  await page.setViewportSize({ width: 390, height: 844 });
-  await show(['根', ['甲*', ['甲1'], ['甲2']], ['乙', ['乙1']], ['丙']]);
-  const touch = await fingers();
-  await click('甲*');
-  const order = () => page.evaluate(() => JSON.stringify([...canvasBench.ws.mm.mindmapState.nodes.values()]));
-  const before = await order();
-  const { x, y, w, h } = (await cards())['甲*']!;
-  // From the card's text, from its buttons, and from a card beside it.
-  for (const start of [y + h / 2, y + h - 27, (await pointOn('乙'))[1]]) {
-    for (const [steps, pause] of [
-      [2, 0],
-      [6, 16],
-      [20, 30],
-    ] as const) {
-      const from: [number, number] = [x + w / 2, Math.min(start, 800)];
-      const { panX, panY } = await view();
-      await touch('touchStart', from);
-      for (let step = 1; step <= steps; step++) {
-        await touch('touchMove', [from[0] + 2, from[1] - (200 * step) / steps]);
-        await page.waitForTimeout(pause);
-      }
-      await touch('touchEnd');
-      expect([(await view()).panX - panX, (await view()).panY - panY].map(Math.round)).toEqual([2, -200]);
-      await setView({ zoom: 1, panX, panY });
-    }
-  }
-  expect(await order()).toBe(before);
-  expect(await page.evaluate(() => [canvasBench.calls, canvasBench.engine.selectedText()])).toEqual([
-    [],
-    null,
-  ]);
-});
-
-it('is sharp on a fine screen, and takes fingers', async () => {
-  await page.close();
-  const context = await canvas.browser.newContext({
-    viewport: { width: 390, height: 844 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
-  });
-  await usePage(await context.newPage(), canvas.url);
-  await show(['根', ['甲*']]);
-  const [width, height] = await page.evaluate(() => {
-    const { width, height } = canvasBench.engine.canvas;
-    return [width, height];
-  });
-  expect(width).toBe(780);
-  // The buttons below the map cover nothing of it.
-  expect(height! / 2).toBe((await page.locator('.quick-actions').boundingBox())!.y);
-
-  const touch = await fingers();
-  const calls = () => page.evaluate(() => canvasBench.calls.splice(0).map(([name]) => name));
-
-  const [x, y] = await pointOn('根');
-  await touch('touchStart', [x, y]);
-  await touch('touchMove', [x + 11, y]);
-  await page.waitForTimeout(650);
-  await touch('touchEnd');
-  expect(await calls()).toEqual([]);
-  await rest();
-
-  await touch('touchStart', [x, y]);
-  await page.waitForFunction(() => canvasBench.calls.length > 0);
-  await touch('touchEnd');
-  expect(await calls()).toEqual(['contextMenu']);
-  expect(await selectedTitles()).toEqual(['根']);
-  await rest();
-
-  for (const shift of [0, 10]) {
-    await touch('touchStart', [x + shift, y]);
-    await touch('touchEnd');
-  }
-  await page.waitForFunction(() => canvasBench.calls.length > 0);
-  expect(await calls()).toEqual(['doubleClick']);
-
-  await setView({ zoom: 1, panX: 0, panY: 0 });
-  await touch('touchStart', [100, 400], [200, 400]);
-  await touch('touchMove', [60, 410], [260, 410]);
-  const { zoom, panX, panY } = await view();
-  expect([zoom, panX, panY].map(Math.round)).toEqual([2, -140, -390]);
-  await touch('touchEnd');
-
-  await page.click('[title="定位到根节点"]');
-  await rest();
-  const { x: left, y: top, w, h } = (await cards()).根!;
-  expect([left + w / 2, top + h / 2].map(Math.round)).toEqual([195, Math.round(height! / 4)]);
-  await context.close();
 });

@@ -1,6 +1,8 @@
 /** A map on a canvas with nothing around it, handled as a person does: by what is seen, with cards named by their titles. */
 import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
 import '../bench/canvas/canvasBench.ts';
+import { openCanvasPage } from '../bench/canvasPage.ts';
 import type { Rect, View } from '../src/page/canvas/geometry.ts';
 import { serializeDeck } from '../src/shared/deck.ts';
 import type { TreeItem } from '../src/shared/records/mindmap.ts';
@@ -17,9 +19,22 @@ const DECK = serializeDeck(
   })),
 );
 
+export let canvas: Awaited<ReturnType<typeof openCanvasPage>>;
 export let page: Page;
 /** What the page has written to its console. */
 export let logged: string[];
+
+/** Gives every test of the file a page of its own. */
+export function useCanvas(): void {
+  beforeAll(async () => {
+    canvas = await openCanvasPage();
+  });
+  beforeEach(async () => {
+    await usePage(await canvas.browser.newPage({ viewport: { width: 1400, height: 900 } }), canvas.url);
+  });
+  afterEach(() => page.close());
+  afterAll(() => canvas?.close());
+}
 
 /** Makes a page the one that everything here is about. */
 export async function usePage(opened: Page, url: string): Promise<void> {
