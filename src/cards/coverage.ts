@@ -13,13 +13,11 @@ import { nowUnixSeconds } from '../db/time.ts';
 import { nodeMaterial } from '../maps/nodeMaterial.ts';
 import { log } from '../shared/log.ts';
 import { textOrNumber } from '../shared/looseValues.ts';
-import type { CoverageRecord, Flashcard } from '../shared/records/flashcard.ts';
+import { type CoverageRecord, type Flashcard, MOST_GAPS } from '../shared/records/flashcard.ts';
 import type { MindmapNode } from '../shared/records/mindmap.ts';
 import { generateForGaps } from './generate.ts';
 
 const MOST_POINTS = 12;
-/** Points for which one filling makes cards. */
-const MOST_GAPS = 8;
 
 const NO_CARDS_NODE_MESSAGE =
   '这个知识点标了「无需卡片」，不用查缺口，也不用补卡。要恢复就在掌握情况那一行点「需要卡片」。';

@@ -1,6 +1,8 @@
 /** Keeps of a model's division what makes sound lessons. */
+
 import type { ReplyTo } from '../ai/prompts/learning/learningSpec.ts';
 import type { lessonDivide } from '../ai/prompts/learning/lessonPreparation.ts';
+import { limits } from '../ai/prompts/limits.ts';
 import type { LessonInput } from '../db/course/lessons.ts';
 import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
@@ -58,5 +60,5 @@ function findFault(lessons: readonly LessonInput[], firstId: number): string | n
 /** 0 = no estimate that a study plan could use. */
 function clampEstMinutes(value: unknown): number {
   const minutes = Math.round(Number(value));
-  return minutes >= 5 && minutes <= 240 ? minutes : 0;
+  return minutes >= limits.LESSON_MIN_MINUTES && minutes <= limits.LESSON_MAX_MINUTES ? minutes : 0;
 }

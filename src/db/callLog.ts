@@ -1,6 +1,6 @@
 /** One row for each model call, kept for a week. A log that can't be written never stops the call. */
 import { log } from '../shared/log.ts';
-import type { LlmLogRecord, TokenUsage } from '../shared/records/llmLog.ts';
+import { CALL_LOG_DAYS, type LlmLogRecord, type TokenUsage } from '../shared/records/llmLog.ts';
 import { getDatabase } from './index.ts';
 import { untilOurTurn } from './otherPrograms.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
@@ -27,7 +27,6 @@ type LogRow = Omit<LlmLogRecord, 'created_at' | 'completed_at'> & {
   completed_at: number | null;
 };
 
-const KEPT_DAYS = 7;
 /** Rows that are deleted at one go; each holds the long texts of a call. */
 const PORTION = 50;
 const START_COLUMNS = ['task_id', 'task_type', 'provider_name', 'model_id', 'prompt', 'status', 'created_at'];
@@ -106,13 +105,13 @@ export async function cleanupExpired(): Promise<{ logs: number; tasks: number }>
     `DELETE FROM tasks WHERE id IN (SELECT id FROM tasks ORDER BY id LIMIT @portion)
        AND created_at < @cutOff AND status IN ('completed', 'failed', 'stopped')`,
   );
-  log.info(`[LlmLog] Cleanup: deleted ${logs} logs, ${tasks} tasks older than ${KEPT_DAYS} days`);
+  log.info(`[LlmLog] Cleanup: deleted ${logs} logs, ${tasks} tasks older than ${CALL_LOG_DAYS} days`);
   return { logs, tasks };
 }
 
 /** All at once, what years have left would stop the host for seconds. */
 async function deletePortions(sql: string): Promise<number> {
-  const cutOff = nowUnixSeconds() - KEPT_DAYS * 86400;
+  const cutOff = nowUnixSeconds() - CALL_LOG_DAYS * 86400;
   let deleted = 0;
   for (;;) {
     await untilOurTurn();

@@ -1,5 +1,6 @@
 /** The lessons of a course, of which the tutor sees one page at a time. */
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
+import { limits } from '../ai/prompts/limits.ts';
 import type { Lesson } from '../shared/records/learning.ts';
 
 export interface OverviewPage {
@@ -9,7 +10,6 @@ export interface OverviewPage {
 }
 
 export const FIRST_PAGE: OverviewPage = { page: 1, size: 10 };
-const MAX_SIZE = 50;
 
 export function renderCourseOverviewPage(
   lessons: readonly Pick<Lesson, 'id' | 'order_index' | 'title' | 'goal'>[],
@@ -32,7 +32,7 @@ export function turnPage(count: number, shown: OverviewPage, wanted: Partial<Ove
 }
 
 function existingPage(count: number, { page, size }: OverviewPage): OverviewPage & { pages: number } {
-  const perPage = clamp(size, MAX_SIZE);
+  const perPage = clamp(size, limits.LOAD_PAGE_SIZE_LIMIT);
   const pages = Math.max(1, Math.ceil(count / perPage));
   return { page: clamp(page, pages), size: perPage, pages };
 }

@@ -2,9 +2,8 @@
 import { statSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import type { WebAccessInfo } from '../shared/records/system.ts';
+import { DEFAULT_WEB_PORT, type WebAccessInfo } from '../shared/records/system.ts';
 
-const DEFAULT_WEB_PORT = 8321;
 export const ANDROID_SHELL_URL_PATH = '/apk/quorvantile-shell.apk';
 
 /** On which the web server listens. */

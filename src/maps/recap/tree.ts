@@ -2,15 +2,12 @@
  * The tree of a map while a recap puts it in order: its cards, and the groups that the model makes between them. Nothing
  * here touches the database. It never loops: who would bring an entry below itself is refused.
  */
-import { limits } from '../../ai/prompts/limits.ts';
 import { shorten } from '../../shared/cutText.ts';
 import type { OutlineNode } from '../../shared/records/mindmap.ts';
-import type { RecapShape } from '../../shared/records/recap.ts';
+import { RECAP_DEEP_LEVEL, RECAP_FAN_OUT_LIMIT, type RecapShape } from '../../shared/records/recap.ts';
 import { walkUp } from '../../shared/tree.ts';
 
 const BLURB_CHARS = 60;
-/** From this level on a node lies deep. */
-const DEEP_LEVEL = 5;
 
 /** A card as the recap reads it, in the order of the map. */
 export interface RecapNode extends OutlineNode {
@@ -159,7 +156,7 @@ export function recapShape(places: readonly RecapPlace[]): RecapShape {
   return {
     roots: places.filter(({ level }) => level === 0).length,
     max_level: places.reduce((deepest, { level }) => Math.max(deepest, level), 0),
-    deep_nodes: places.filter(({ level }) => level >= DEEP_LEVEL).length,
-    wide_nodes: places.filter(({ children }) => children > limits.RECAP_FAN_OUT_LIMIT).length,
+    deep_nodes: places.filter(({ level }) => level >= RECAP_DEEP_LEVEL).length,
+    wide_nodes: places.filter(({ children }) => children > RECAP_FAN_OUT_LIMIT).length,
   };
 }

@@ -1,7 +1,7 @@
 import './nodeCards.css';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from 'solid-js';
-import type { CoverageRecord, NodeCardStats } from '../../shared/records/flashcard.ts';
+import { type CoverageRecord, MOST_GAPS, type NodeCardStats } from '../../shared/records/flashcard.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { createActions } from '../ui/actions.ts';
 import { onBack } from '../ui/backButton.ts';
@@ -11,9 +11,6 @@ import { IconButton } from '../ui/IconButton.tsx';
 import { keepKeys } from '../ui/keepKeys.ts';
 import { openPage } from '../ui/openPage.ts';
 import { clipOneLine } from '../ui/text.ts';
-
-/** Exam points that one filling makes cards for. */
-const MOST_GAPS = 8;
 
 interface NodeCardsPanelProps {
   node: Pick<MindmapNode, 'id' | 'title'>;

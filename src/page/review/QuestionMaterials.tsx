@@ -1,5 +1,5 @@
 import { createSignal, For, Match, Show, Switch } from 'solid-js';
-import { findRoom, MATERIAL_MAX_CHARS } from '../../shared/materialRoom.ts';
+import { findRoom, MATERIAL_MAX_CHARS, MATERIALS_MAX_TOTAL_CHARS } from '../../shared/materialRoom.ts';
 import type { ReviewMaterial } from '../../shared/records/reviewQuestion.ts';
 import { createActions } from '../ui/actions.ts';
 import { Chip } from '../ui/Chip.tsx';
@@ -150,8 +150,9 @@ function roomNote(materials: readonly { title: string; chars: number }[]): strin
   const cut = materials.filter(({ chars }, index) => hasRoom[index] && chars >= MATERIAL_MAX_CHARS);
   const titles = (some: typeof leftOut) => some.map(({ title }) => `「${title}」`).join('');
   return [
-    cut.length > 0 && `${titles(cut)}只带前 2 万字。`,
-    leftOut.length > 0 && `材料合计最多带 3 万字，这一问带不上${titles(leftOut)}。`,
+    cut.length > 0 && `${titles(cut)}只带前 ${MATERIAL_MAX_CHARS / 10_000} 万字。`,
+    leftOut.length > 0 &&
+      `材料合计最多带 ${MATERIALS_MAX_TOTAL_CHARS / 10_000} 万字，这一问带不上${titles(leftOut)}。`,
   ]
     .filter(Boolean)
     .join('');

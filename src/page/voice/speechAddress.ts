@@ -1,7 +1,7 @@
 /** Spoken texts come from the local web server, also into the desktop window, whose own address it is not. */
 import { isWebMode } from '../../bridge/webBridge.ts';
+import { DEFAULT_WEB_PORT } from '../../shared/records/system.ts';
 
-const DEFAULT_PORT = 8321;
 const SOUND_TIMEOUT_MS = 10_000;
 
 let base: Promise<string> | undefined;
@@ -28,6 +28,6 @@ export async function speechInMemory(text: string, agentId: number | null): Prom
 }
 
 async function readBase(): Promise<string> {
-  const { port } = await desktopAPI.web.getAccessInfo().catch(() => ({ port: DEFAULT_PORT }));
+  const { port } = await desktopAPI.web.getAccessInfo().catch(() => ({ port: DEFAULT_WEB_PORT }));
   return `http://127.0.0.1:${port}`;
 }

@@ -1,13 +1,12 @@
 /** Reads what the model says about the answers of a paper. */
 import type { ReplyOf } from '../../ai/modelFields.ts';
 import type { examGrade } from '../../ai/prompts/learning/exam.ts';
+import { limits } from '../../ai/prompts/limits.ts';
 import type { ProposedCard } from '../../cards/validateCards.ts';
 import { log } from '../../shared/log.ts';
 import { textOrNumber, trimmedText } from '../../shared/looseValues.ts';
 import { renderMathAsText } from '../../shared/mathText.ts';
 import type { ExamAnswer } from '../../shared/records/exam.ts';
-
-const MOST_OPTIONS = 4;
 
 type ProposedGrade = ReplyOf<typeof examGrade.schema>['grades'][number];
 
@@ -59,7 +58,7 @@ export function cardOfPaper(
     front: `${question}要讲到的是哪几点？`,
     back: '考试里这一题没有答全。',
     question_type: 'single_choice',
-    options: [...references].slice(0, MOST_OPTIONS),
+    options: [...references].slice(0, limits.MAX_OPTIONS),
     correct_answer: reference,
     node_id,
     node_title,

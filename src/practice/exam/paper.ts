@@ -13,11 +13,9 @@ import { resolveNodeRef } from '../../maps/nodeRefs.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
 import { renderMathAsText } from '../../shared/mathText.ts';
-import type { ExamPaper } from '../../shared/records/exam.ts';
+import { EXAM_MIN_NODES, type ExamPaper } from '../../shared/records/exam.ts';
 import { pickExamNodes, strongNodes } from './examNodes.ts';
 import { type ExamMaterial, examMaterial } from './material.ts';
-
-const MIN_EXAM_NODES = 4;
 
 const papersBeingSet = new Map<number, Promise<ExamPaper>>();
 
@@ -28,9 +26,9 @@ export async function start(mindmapId: number): Promise<ExamPaper> {
 
 async function setPaper(mindmapId: number): Promise<ExamPaper> {
   const strong = strongNodes(mindmapId, readNodeCards(mindmapId));
-  if (strong.length < MIN_EXAM_NODES) {
+  if (strong.length < EXAM_MIN_NODES) {
     throw new Error(
-      `这张图上练稳的知识点只有 ${strong.length} 个，凑不出一场（至少 ${MIN_EXAM_NODES} 个）。先把到期复习的卡答上去，每张卡都答稳了的知识点才能进考卷。`,
+      `这张图上练稳的知识点只有 ${strong.length} 个，凑不出一场（至少 ${EXAM_MIN_NODES} 个）。先把到期复习的卡答上去，每张卡都答稳了的知识点才能进考卷。`,
     );
   }
   const nodes = pickExamNodes(strong, lastExamTimesByNode(mindmapId)).map(({ node_id }) =>

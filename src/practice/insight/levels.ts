@@ -1,5 +1,6 @@
 /** Puts the readings of a knowledge point into words of one kind, and finds the next useful step. */
 import { masteryLevel } from '../../cards/mastery.ts';
+import { EXAM_PASSED_AT } from '../../shared/records/exam.ts';
 import type {
   CardLevel,
   ExamLevel,
@@ -7,9 +8,6 @@ import type {
   InsightReadings,
   NextAction,
 } from '../../shared/records/insight.ts';
-
-/** Of ten points. */
-const EXAM_PASS_MEAN = 7;
 
 export function insightLevels(readings: InsightReadings): InsightLevels {
   const mastery = masteryLevel(readings);
@@ -26,7 +24,7 @@ function cardLevel({ no_cards, cards, coverage }: InsightReadings): CardLevel {
 }
 
 function examLevel({ exam: { mean } }: InsightReadings, mastery: InsightLevels['mastery']): ExamLevel {
-  if (mean !== null) return mean < EXAM_PASS_MEAN ? 'sitting_low' : 'passed';
+  if (mean !== null) return mean < EXAM_PASSED_AT ? 'sitting_low' : 'passed';
   return mastery === 'strong' ? 'to_sit' : 'not_ready';
 }
 

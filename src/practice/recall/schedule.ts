@@ -7,12 +7,12 @@ import {
 } from '../../db/practice/recallSchedules.ts';
 import type { Grade } from '../../shared/records/flashcard.ts';
 import type { MapChange } from '../../shared/records/mapChange.ts';
-import type { RecallSettlement } from '../../shared/records/recall.ts';
+import { RECALLED_AT, type RecallSettlement } from '../../shared/records/recall.ts';
 
 /** From a score of 0 to 10. */
 export function recallRatingFromScore(score: number): Grade {
   if (score >= 9) return 4;
-  if (score >= 6) return 3;
+  if (score >= RECALLED_AT) return 3;
   return score >= 3 ? 2 : 1;
 }
 

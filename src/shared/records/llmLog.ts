@@ -1,3 +1,6 @@
+/** A log is deleted after so many days. */
+export const CALL_LOG_DAYS = 7;
+
 /** As far as the service tells. */
 export interface TokenUsage {
   prompt?: number;

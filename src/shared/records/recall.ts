@@ -1,6 +1,9 @@
 /** Recalling a whole node from memory, with a coach who asks and never tells. Times are Unix seconds. */
 import type { Grade, ReviewStats } from './flashcard.ts';
 
+/** Of ten points: from here on a node counts as recalled. */
+export const RECALLED_AT = 6;
+
 /** What the canvas lights when it is recalled: a sentence of the node's summary, or one of its children. */
 export interface RecallPoint {
   /** "s0", "s1" … for the sentences, "c12" for the child 12. */

@@ -1,10 +1,15 @@
 /** The recap of a map: its whole tree put in order by a model, round after round. */
 
+/** From this level on nodes are hard to find. */
+export const RECAP_DEEP_LEVEL = 5;
+/** A parent with more children lacks a level between. */
+export const RECAP_FAN_OUT_LIMIT = 7;
+
 export interface RecapEstimate {
   nodeCount: number;
   rootCount: number;
   maxLevel: number;
-  /** Nodes at level 5 or deeper. */
+  /** Nodes at `RECAP_DEEP_LEVEL` or deeper. */
   deepNodes: number;
   changesPerRound: number;
   maxRounds: number;
@@ -28,7 +33,7 @@ export interface RecapPlan {
 export interface RecapShape {
   roots: number;
   max_level: number;
-  /** Nodes at level 5 or deeper. */
+  /** Nodes at `RECAP_DEEP_LEVEL` or deeper. */
   deep_nodes: number;
   /** Nodes with more children than a level should have. */
   wide_nodes: number;

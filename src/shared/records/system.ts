@@ -1,3 +1,6 @@
+/** Of the local network, unless the user has chosen another one. */
+export const DEFAULT_WEB_PORT = 8321;
+
 /** How other devices of the local network reach this program. */
 export interface WebAccessInfo {
   enabled: boolean;

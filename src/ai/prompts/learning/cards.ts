@@ -1,5 +1,6 @@
 /** The four calls that make flashcards. All answer in one form. */
 import { QUESTION_TYPES } from '../../../shared/questionTypes.ts';
+import { limits } from '../limits.ts';
 import flashcardGapText from './flashcard_gap.md?raw';
 import { learningSpec } from './learningSpec.ts';
 import nodeQuizText from './node_quiz.md?raw';
@@ -24,7 +25,7 @@ export const FLASHCARD_ITEM_SCHEMA = {
     question_type: { type: 'string', enum: Object.keys(QUESTION_TYPES) },
     options: {
       type: 'array',
-      description: '单选题的 3 到 4 个选项，包含正确的一项，顺序打乱；判断题是空数组。',
+      description: `单选题的 ${limits.MIN_OPTIONS} 到 ${limits.MAX_OPTIONS} 个选项，包含正确的一项，顺序打乱；判断题是空数组。`,
       items: { type: 'string' },
     },
     correct_answer: {

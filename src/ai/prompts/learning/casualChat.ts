@@ -1,4 +1,5 @@
 /** Free talk about a map: one answer, and the filing of what the talk made clear. */
+import { limits } from '../limits.ts';
 import casualFinishText from './casual_finish.md?raw';
 import casualTurnText from './casual_turn.md?raw';
 import { learningSpec } from './learningSpec.ts';
@@ -13,8 +14,7 @@ export const casualTurn = learningSpec('casual_turn', casualTurnText, {
       reply: { type: 'string', description: '这一回合对用户说的全部内容，Markdown，原样显示在聊天气泡里。' },
       session_title: {
         type: 'string',
-        description:
-          '这次会话在谈什么，不超过 12 个字，是名称，不是句子。原来的名称还合适就照写，还没有名称就按这一回合的话题取一个。',
+        description: `这次会话在谈什么，不超过 ${limits.CHAT_TITLE_MAX_CHARS} 个字，是名称，不是句子。原来的名称还合适就照写，还没有名称就按这一回合的话题取一个。`,
       },
     },
     required: ['reply'],

@@ -1,3 +1,4 @@
+import { limits } from '../limits.ts';
 import coverageText from './coverage.md?raw';
 import { learningSpec } from './learningSpec.ts';
 
@@ -17,7 +18,7 @@ export const coverage = learningSpec('coverage', coverageText, {
       },
       missing: {
         type: 'array',
-        description: '这个知识点应当考、却没有一张卡考到的考点，最重要的在前，最多 8 条。',
+        description: `这个知识点应当考、却没有一张卡考到的考点，最重要的在前，最多 ${limits.MOST_GAPS} 条。`,
         items: { type: 'string' },
       },
       score: { type: 'number', description: '考到的考点所占的比例，0 到 100 的整数。' },

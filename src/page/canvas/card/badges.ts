@@ -1,6 +1,7 @@
 /** The small things around a card: where each lies, for painting and for the pointer, and how it looks. */
 import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import type { LightNode } from '../../../shared/records/mindmap.ts';
+import { RECALLED_AT } from '../../../shared/records/recall.ts';
 import { circlePath, roundRectPath, strokeWith } from '../brush.ts';
 import type { Rect } from '../geometry.ts';
 import type { TextSelection } from '../markdown/model.ts';
@@ -23,7 +24,6 @@ const MASTERY_COLORS: Partial<Record<MasteryState, string>> = {
 };
 const MASTERY_DOT_RADIUS = 5;
 
-const GOOD_SCORE = 6;
 const GOOD_SCORE_COLOR = '#10B981';
 const LOW_SCORE_COLOR = '#F59E0B';
 
@@ -41,7 +41,7 @@ export function recallScoreText(score: number | null): string {
 }
 
 export function recallScoreColor(score: number): string {
-  return score >= GOOD_SCORE ? GOOD_SCORE_COLOR : LOW_SCORE_COLOR;
+  return score >= RECALLED_AT ? GOOD_SCORE_COLOR : LOW_SCORE_COLOR;
 }
 
 export function masteryDotCircle(node: LightNode): { x: number; y: number; radius: number } {

@@ -1,6 +1,6 @@
 import './llmLogs.css';
 import { type JSX, Match, Show, Switch } from 'solid-js';
-import type { LlmLogRecord } from '../../../shared/records/llmLog.ts';
+import { CALL_LOG_DAYS, type LlmLogRecord } from '../../../shared/records/llmLog.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData, type HostData } from '../../ui/hostData.ts';
 import { Modal } from '../../ui/Modal.tsx';
@@ -13,7 +13,7 @@ export function LlmLogDialog(props: { logId: number; onClose: () => void }) {
   const log = createHostData('call log', (id) => desktopAPI.ai.getLlmLog(id), { of: () => props.logId });
   return (
     <Modal title="模型调用日志" class="llm-log-dialog" onClose={props.onClose}>
-      <Reply to={log} empty="这条日志已经不在了：调用记录只保留 7 天。">
+      <Reply to={log} empty={`这条日志已经不在了：调用记录只保留 ${CALL_LOG_DAYS} 天。`}>
         {(record) => <LlmLogView log={record} />}
       </Reply>
     </Modal>

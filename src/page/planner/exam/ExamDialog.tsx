@@ -1,12 +1,11 @@
 import './exam.css';
 import { For, type JSX, Match, Show, Switch } from 'solid-js';
+import { EXAM_MIN_NODES } from '../../../shared/records/exam.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { firstClick } from '../../ui/firstClick.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { ExamResult } from './ExamResult.tsx';
 import { createSitting, type Sitting } from './sitting.ts';
-
-const EXAM_MIN_POINTS = 4;
 
 interface ExamDialogProps {
   mindmapId: number;
@@ -22,7 +21,7 @@ export function ExamDialog(props: ExamDialogProps) {
       {label}
     </button>
   );
-  const canStart = () => (sitting.map()?.strong_nodes ?? 0) >= EXAM_MIN_POINTS;
+  const canStart = () => (sitting.map()?.strong_nodes ?? 0) >= EXAM_MIN_NODES;
 
   return (
     <Modal
@@ -119,7 +118,7 @@ function Readiness(props: { sitting: Sitting; canStart: boolean }) {
               when={props.canStart}
               fallback={
                 <p class="exam-note">
-                  一场至少要 {EXAM_MIN_POINTS} 个练稳的知识点，这里还差 {EXAM_MIN_POINTS - map().strong_nodes}{' '}
+                  一场至少要 {EXAM_MIN_NODES} 个练稳的知识点，这里还差 {EXAM_MIN_NODES - map().strong_nodes}{' '}
                   个。去闪卡复习把到期那些答上去，每个知识点底下的卡都答稳了，它就能进考卷。
                 </p>
               }

@@ -1,8 +1,5 @@
 import { For, Show } from 'solid-js';
-import type { ExamAnswer, ExamPaper } from '../../../shared/records/exam.ts';
-
-/** Of ten points; a mean below it counts as not passed. */
-const PASSED_AT = 7;
+import { EXAM_PASSED_AT, type ExamAnswer, type ExamPaper } from '../../../shared/records/exam.ts';
 
 /** A graded paper: the mark, and for every question what was good and what was missing. */
 export function ExamResult(props: { paper: ExamPaper; unsent: Readonly<Record<number, string>> }) {
@@ -26,7 +23,9 @@ function GradedAnswer(props: { answer: ExamAnswer; unsent: string | undefined })
         <span>第 {props.answer.ordinal} 题</span>
         <span>{props.answer.node_title}</span>
         <Show when={props.answer.score !== null}>
-          <output classList={{ passed: props.answer.score! >= PASSED_AT }}>{props.answer.score} / 10</output>
+          <output classList={{ passed: props.answer.score! >= EXAM_PASSED_AT }}>
+            {props.answer.score} / 10
+          </output>
         </Show>
       </header>
       <h3>{props.answer.question}</h3>

@@ -1,8 +1,12 @@
 import './recall.css';
 import { For, Show } from 'solid-js';
-import type { RecallAspect, RecallGrade, RecallMistake } from '../../../shared/records/recall.ts';
+import {
+  RECALLED_AT,
+  type RecallAspect,
+  type RecallGrade,
+  type RecallMistake,
+} from '../../../shared/records/recall.ts';
 import { formatNextRecall, GRADE_LABELS } from '../../ui/cardLabels.ts';
-import { GOOD_SCORE } from './stage.ts';
 
 /** How a recall went: when it comes back, and what was missed. */
 export function RecallGradeLine(props: { grade: RecallGrade }) {
@@ -50,7 +54,7 @@ function Aspect(props: { title: string; hint: string; of: RecallAspect }) {
 }
 
 export function Score(props: { of: number }) {
-  return <span class={`recall-score ${props.of >= GOOD_SCORE ? 'over' : 'under'}`}>{props.of} 分</span>;
+  return <span class={`recall-score ${props.of >= RECALLED_AT ? 'over' : 'under'}`}>{props.of} 分</span>;
 }
 
 export function Mistakes(props: { of: readonly Pick<RecallMistake, 'said' | 'correct'>[] }) {

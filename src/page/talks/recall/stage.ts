@@ -3,7 +3,7 @@
  * Only this page's view changes, and it is put back in the end.
  */
 import { batch, createEffect, on } from 'solid-js';
-import type { RecallPoint, RecallSettlement } from '../../../shared/records/recall.ts';
+import { RECALLED_AT, type RecallPoint, type RecallSettlement } from '../../../shared/records/recall.ts';
 import { childrenInMapOrder, pathFromRoot, recallHiddenDescendants } from '../../../shared/tree.ts';
 import type { CanvasEngine } from '../../canvas/engine/CanvasEngine.ts';
 import type { WorkspaceScope } from '../../workspace/scope.ts';
@@ -24,9 +24,6 @@ interface Shown {
   /** What may be seen of it; null for all. */
   lit: readonly RecallPoint[] | null;
 }
-
-/** From this score on a point counts as remembered. */
-export const GOOD_SCORE = 6;
 
 const childKeys = (points: readonly RecallPoint[]) =>
   points.filter(({ kind }) => kind === 'child').map(({ id }) => id.slice(1));
@@ -123,7 +120,7 @@ export function createRecallStage({ mm, cv }: Pick<WorkspaceScope, 'mm' | 'cv'>)
       mm.updateNodes(
         new Map(settled.map(({ node_id, score }) => [String(node_id), { recall_score: score }])),
       );
-      if (!settled.some(({ score }) => score >= GOOD_SCORE)) return;
+      if (!settled.some(({ score }) => score >= RECALLED_AT)) return;
       canvas?.celebrateAtViewport(isEnd ? 'finish' : 'hit');
       playSound(isEnd ? 'cheer' : 'applause');
     },

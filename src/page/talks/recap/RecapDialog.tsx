@@ -1,6 +1,6 @@
 import './recap.css';
 import { createMemo, createSignal, Match, Switch } from 'solid-js';
-import type { RecapEstimate } from '../../../shared/records/recap.ts';
+import { RECAP_DEEP_LEVEL, type RecapEstimate } from '../../../shared/records/recap.ts';
 import { createActions } from '../../ui/actions.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
@@ -140,7 +140,7 @@ function Introduction(props: { estimate: RecapEstimate }) {
     <>
       <p>
         这张图有 {props.estimate.nodeCount} 个节点，最深到第 {props.estimate.maxLevel} 层，其中{' '}
-        {props.estimate.deepNodes} 个嵌在第 5 层及以下。
+        {props.estimate.deepNodes} 个嵌在第 {RECAP_DEEP_LEVEL} 层及以下。
       </p>
       <p class="recap-note">
         整理会一轮一轮地看这张图：把挂错位置的节点挪回该在的分支，把散在几处的同一条知识并到一起，把「第 1

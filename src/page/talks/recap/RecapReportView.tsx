@@ -1,5 +1,10 @@
 import { createSignal, For, Show } from 'solid-js';
-import type { RecapGap, RecapReport } from '../../../shared/records/recap.ts';
+import {
+  RECAP_DEEP_LEVEL,
+  RECAP_FAN_OUT_LIMIT,
+  type RecapGap,
+  type RecapReport,
+} from '../../../shared/records/recap.ts';
 import { childrenInOrder, findRootNode, nodeById } from '../../../shared/tree.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { Readings } from '../../ui/Readings.tsx';
@@ -52,18 +57,18 @@ export function RecapReportView(props: { report: RecapReport; scope: WorkspaceSc
 }
 
 function readings({ before, after, flashcards }: Applied): [label: string, value: string][] {
-  const isCrowded = before.wide_nodes > 0 || after.wide_nodes > 0;
-  return [
+  const deep = `嵌在第 ${RECAP_DEEP_LEVEL} 层及以下`;
+  const crowded = `一处超过 ${RECAP_FAN_OUT_LIMIT} 个子节点`;
+  const all: [string, string][] = [
     ['节点', `${after.source_nodes} 个，另加 ${after.new_groups} 个分组`],
     ['闪卡', `${flashcards} 张，都还挂在原来的知识点上`],
     ['最深', `第 ${before.max_level} 层 → 第 ${after.max_level} 层`],
-    ['嵌在第 5 层及以下', `${before.deep_nodes} 个 → ${after.deep_nodes} 个`],
+    [deep, `${before.deep_nodes} 个 → ${after.deep_nodes} 个`],
     ['挪过位置', `${after.moves_applied} 处`],
     ['同一层的先后', `${after.orders_applied} 处排过`],
-    ...(isCrowded
-      ? [['一处超过 7 个子节点', `${before.wide_nodes} 处 → ${after.wide_nodes} 处`] as [string, string]]
-      : []),
+    [crowded, `${before.wide_nodes} 处 → ${after.wide_nodes} 处`],
   ];
+  return before.wide_nodes > 0 || after.wide_nodes > 0 ? all : all.slice(0, -1);
 }
 
 function Gaps(props: { gaps: readonly RecapGap[]; scope: WorkspaceScope }) {
