@@ -190,6 +190,18 @@ test.each([
   expect(reply).not.toHaveProperty('playbill');
 });
 
+test.each([
+  ['继续', '**光反应**\n\n讲光反应。'],
+  ['什么叫光？', '讲一段。\n\n**光反应**\n\n讲光反应。'],
+])(
+  'what the tutor says beside a list of cards is heard when it answers somebody: %s',
+  async (words, heard) => {
+    lesson.answer('tutor', explain({ node_proposals: [card('光反应')], playbill: ['光反应'] }));
+    const { reply } = await send(words);
+    expect(reply).toMatchObject({ content: heard, playbill: [{}] });
+  },
+);
+
 test('a lecture that the tutor has not read is added to, and one that he has fetched is written anew', async () => {
   const page = (title: string) => ({ title, body: title, steps: [{ say: `讲${title}。` }] });
   const { id } = lesson.engine.node({

@@ -16,22 +16,28 @@ export function composeMessage(
   { playbill, nodeProposals }: Pick<TeachingTurn, 'playbill' | 'nodeProposals'>,
   reply: string,
   changes: readonly NodeChange[],
+  /** The learner has said something that the reply may answer: it is heard also beside a list of cards. */
+  isAnswer = false,
 ): Spoken {
   const played = mindmapId === null ? [] : resolvePlaybill(mindmapId, playbill, changes);
   if (reply && isCorrection(nodeProposals, played)) return { content: reply, playbackSource: 'reply' };
   if (played.length > 0) {
-    const content = joined(played.map((id) => cardText(id) || summary(id)));
-    if (content && reply) {
+    const cards = joined(played.map((id) => cardText(id) || summary(id)));
+    const list = played.map((nodeRef) => ({ nodeRef }));
+    if (cards && reply && isAnswer) return { ...replyFirst(reply, cards), playbill: list };
+    if (cards && reply) {
       log.warn(`[LearningController] 这一回合有放映脚本，reply 里的 ${reply.length} 字没有载体，已丢弃`);
     }
-    return { content: content || reply, playbill: played.map((nodeRef) => ({ nodeRef })) };
+    return { content: cards || reply, playbill: list };
   }
   const slides = joined(taughtChanges(changes).map(({ nodeId }) => cardText(nodeId)));
-  if (slides && reply) {
-    // What answers the learner comes first, or the lesson would go on as if he had said nothing.
-    return { content: `${reply}\n\n${slides}`, playbackSource: 'reply_then_slides', playbackText: reply };
-  }
+  if (slides && reply) return replyFirst(reply, slides);
   return { content: slides || reply, playbackSource: slides ? 'slides' : 'reply' };
+}
+
+/** What answers the learner comes first, or the lesson would go on as if he had said nothing. */
+function replyFirst(reply: string, cards: string): Spoken {
+  return { content: `${reply}\n\n${cards}`, playbackSource: 'reply_then_slides', playbackText: reply };
 }
 
 /** The tutor says himself what he corrects. Played, his old cards would be read out from their first page. */

@@ -124,8 +124,9 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
   const applied = applyNodeChangesWithUndo(mindmap_id, proposals, known);
   const { changes } = applied;
   const proposed = { ...turn, nodeProposals: proposals };
+  const isAnswer = answered.quiz !== null || asksSomething(answered);
   const compose = (reply: string) =>
-    composeMessage(mindmap_id, proposed, renderMathAsText(reply).trim(), changes);
+    composeMessage(mindmap_id, proposed, renderMathAsText(reply).trim(), changes, isAnswer);
   const said = compose(decision.reply(changes));
   // On a map that is gone the cards can't be played: their words are still the lesson.
   const spoken = said.content ? said : compose(lectureOf(proposals));

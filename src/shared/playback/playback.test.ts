@@ -90,6 +90,11 @@ describe('the script of a turn', () => {
       { script: [{ nodeRef: 3 }, { nodeRef: 0, kind: 'say' }, { nodeRef: 2 }] },
       [3, 2],
     ],
+    [
+      'an answer before a play list',
+      { source: 'reply_then_slides', script: [{ nodeRef: 3 }], changes: changes(2) },
+      [null, 3],
+    ],
     ['a play list whose nodes are gone: nothing', { script: [{ nodeRef: 99 }] }, []],
     ['reply first', { source: 'reply_then_slides', changes: changes(2) }, [null, 2]],
     ['reply last', { source: 'slides_then_reply', changes: changes(2) }, [2, null]],

@@ -76,12 +76,12 @@ const REPLY_TITLE = '本回合讲解';
 
 export function turnPlaybackScript(request: PlaybackRequest, nodes: NodeMap): PlaybackScript {
   const { text, changes, source, script } = request;
-  if (script && script.length > 0) return playbillPlaybackScript(script, nodes);
-  if (source === 'reply_then_slides') return replyAndSlidesScript(text, changes, nodes, 'before');
-  if (source === 'slides_then_reply') return replyAndSlidesScript(text, changes, nodes, 'after');
-  return source === 'slides' && changes.length > 0
-    ? buildPlaybackSteps(changes, nodes)
-    : replyPlaybackScript(text);
+  const hasList = script !== null && script.length > 0;
+  const cards = () => (hasList ? playbillPlaybackScript(script, nodes) : buildPlaybackSteps(changes, nodes));
+  if (source === 'reply_then_slides') return joined(replyPlaybackScript(text), cards());
+  if (hasList) return cards();
+  if (source === 'slides_then_reply') return joined(cards(), replyPlaybackScript(text));
+  return source === 'slides' && changes.length > 0 ? cards() : replyPlaybackScript(text);
 }
 
 /** Several turns as one lecture, each node at its first appearance only. */
@@ -138,16 +138,9 @@ function playbillPlaybackScript(entries: readonly PlaybillEntry[], nodes: NodeMa
   );
 }
 
-function replyAndSlidesScript(
-  text: string,
-  changes: readonly PlayedChange[],
-  nodes: NodeMap,
-  order: 'before' | 'after',
-): PlaybackScript {
-  const reply = replyPlaybackScript(text).steps;
-  const slides = buildPlaybackSteps(changes, nodes).steps;
-  return { steps: order === 'before' ? [...reply, ...slides] : [...slides, ...reply] };
-}
+const joined = (first: PlaybackScript, second: PlaybackScript): PlaybackScript => ({
+  steps: [...first.steps, ...second.steps],
+});
 
 function replyPlaybackScript(text: string): PlaybackScript {
   const segments = splitSubtitles(markdownToSpeechText(text));
