@@ -216,6 +216,14 @@ test('classes of earlier versions in which the learner has spoken are his', () =
   ]);
 });
 
+test('only the places of lectures that can still be heard are kept', () => {
+  const keep = getDatabase().prepare(`INSERT INTO app_settings (key, value) VALUES (?, 'null')`);
+  for (const key of ['playback_scene_4', 'playback_scene_4_9', 'playback_rate']) keep.run(key);
+  reopenDatabase();
+  const keys = rows(`SELECT key FROM app_settings WHERE key LIKE 'playback%' ORDER BY key`);
+  expect(keys).toEqual([['playback_rate'], ['playback_scene_4']]);
+});
+
 test('lessons that the learner deleted do not come back', () => {
   openEarlyFile();
   getDatabase().exec('DELETE FROM learning_lessons');

@@ -34,6 +34,7 @@ export function runMigrations(database: Database, { hadLessons, reportFts }: Ope
     log.info('[DB] Migration: rebuilt learning_courses without mindmap_id');
   }
   dropProbedStep(database);
+  forgetBranchLectures(database);
 
   migrateCardSessions(database);
   migrateCardImportance(database);
@@ -81,6 +82,11 @@ function rebuildTasksTable(database: Database): void {
   if (storedDefinition(database, 'tasks').includes(`'correct'`)) return;
   rebuildTable(database, 'tasks');
   log.info('[DB] Migration: rebuilt tasks table with extended task_type CHECK (+correct)');
+}
+
+/** Lectures of a whole branch, which no longer exist, kept their places under the name of its first card too. */
+function forgetBranchLectures(database: Database): void {
+  database.exec(`DELETE FROM app_settings WHERE key GLOB 'playback_scene_*_*'`);
 }
 
 function dropProbedStep(database: Database): void {
