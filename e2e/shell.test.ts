@@ -105,8 +105,15 @@ it('goes back one step after the other, over a reload too, and keeps a dialog wi
   await menu.waitFor();
   await phone.goBack();
   await menu.waitFor({ state: 'detached' });
-  await phone.mouse.click(x + width / 2, y + height / 2, { button: 'right' });
-  await phone.getByRole('menuitem', { name: '编辑节点' }).click();
+  const edit = async () => {
+    await phone.mouse.click(x + width / 2, y + height / 2, { button: 'right' });
+    await phone.getByRole('menuitem', { name: '编辑节点' }).click();
+    await phone.getByLabel('内容', { exact: true }).waitFor();
+  };
+  await edit();
+  await phone.goBack();
+  await phone.getByLabel('内容', { exact: true }).waitFor({ state: 'detached' });
+  await edit();
   await phone.getByLabel('内容', { exact: true }).fill('叶绿体里的色素吸收阳光');
   await phone.goBack();
   await phone.goBack();

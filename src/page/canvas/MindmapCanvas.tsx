@@ -1,4 +1,5 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
+import { onBack } from '../ui/backButton.ts';
 import { uiStore } from '../ui/pageSettings.ts';
 import './canvas.css';
 import type { CardActionHit } from './card/state.ts';
@@ -64,6 +65,7 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
     ],
     () => engine.markDirty(),
   );
+  createEffect(() => searching() && props.ws.foreground() && onCleanup(onBack(() => setSearching(false))));
   // A search looks at every deck; without the host it goes on with those that are here.
   whenChanged(searching, () => searching() && decks?.bringAll().catch(() => {}));
   // The one place that follows the selection, whoever has changed it.

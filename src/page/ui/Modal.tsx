@@ -11,7 +11,7 @@ interface ModalProps {
   onClose: () => void;
   /** More classes of the panel, which set its width. */
   class?: string;
-  /** Holds a longer text: neither Escape, the back button nor a click on the dimmed page closes it. */
+  /** For a longer text: neither Escape nor a click on the dimmed page closes it. */
   keepsText?: boolean;
   /** Something has been written that the back button doesn't throw away. */
   isWritten?: boolean;
@@ -33,7 +33,7 @@ export function Modal(props: ModalProps) {
     },
   );
 
-  onCleanup(onBack(() => props.keepsText || props.isWritten || props.onClose()));
+  onCleanup(onBack(() => props.isWritten || props.onClose()));
 
   return (
     <Portal>

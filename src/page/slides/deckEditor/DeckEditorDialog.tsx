@@ -80,6 +80,7 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
       title="编辑节点"
       class="modal-whole edit-dialog deck-editor"
       keepsText
+      isWritten={card.isUnsaved()}
       onClose={close}
       footer={
         <>
