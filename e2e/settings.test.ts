@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type FakeModelProvider, startModelProvider } from '../fakes/modelProvider.ts';
@@ -89,13 +91,19 @@ it('brings a map back from its backup with every card in its place, and with its
   const file = await download;
   expect(file.suggestedFilename()).toMatch(/^quorvantile-backup-\d{4}-\d\d-\d\d\.json$/);
 
-  const chooser = page.waitForEvent('filechooser');
-  const answer = page.waitForEvent('dialog');
-  await page.getByText('导入数据').click();
-  await (await chooser).setFiles(await file.path());
-  const dialog = await answer;
-  expect(dialog.message()).toBe('成功导入 1 张思维导图');
-  await dialog.accept();
+  const importFile = async (buffer: Buffer) => {
+    const chooser = page.waitForEvent('filechooser');
+    const answer = page.waitForEvent('dialog');
+    await page.getByText('导入数据').click();
+    await (await chooser).setFiles({ name: 'backup.json', mimeType: 'application/json', buffer });
+    const dialog = await answer;
+    await dialog.accept();
+    return dialog.message();
+  };
+  const backup = readFileSync(await file.path());
+  expect(await importFile(backup.subarray(0, -3))).toMatch('导入失败');
+  expect(readdirSync(join(host.dataFolder, 'images'))).toEqual([pasted.fileName]);
+  expect(await importFile(backup)).toBe('成功导入 1 张思维导图');
 
   const [copy, original] = await host.invoke('db:listMindmaps');
   expect(original!.id).toBe(mindmap_id);

@@ -62,8 +62,9 @@ export async function importBackup(): Promise<void> {
   setRunning(false);
 }
 
-/** Read twice: the maps are checked first, and their pictures, which come after them, get new names. */
+/** Read to its end first, since nothing of half a file may come in; then its pictures, which follow the maps, get new names. */
 async function importFile(file: File): Promise<number> {
+  for await (const _ of readBackup(readText(file)));
   const newNames = new Map<string, string>();
   for await (const record of readBackup(readText(file))) {
     if (!('data' in record)) continue;
