@@ -6,7 +6,7 @@ import Database from 'better-sqlite3';
 import { expect, onTestFinished, test } from 'vitest';
 import { getDatabase } from './index.ts';
 import { reopenDatabase, useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
-import { putForeignLogAside } from './writeAheadLog.ts';
+import { keepLog, putForeignLogAside } from './writeAheadLog.ts';
 
 const databaseFile = useTemporaryDatabase();
 
@@ -65,6 +65,20 @@ test('an older copy of the file stays as it was beside a later log', async () =>
   const restored = crashBeside(copy);
   expect(countAfterStart(restored)).toBe(before);
   expect(readdirSync(dirname(restored))).toEqual(['quorvantile.db', expect.stringMatching(/-wal-\d+$/)]);
+});
+
+test('a file that has gone its own way on another computer stays as it was beside the log of this one', async () => {
+  await write(30);
+  reopenDatabase();
+  const elsewhere = `${databaseFile()}.elsewhere`;
+  copyFileSync(databaseFile(), elsewhere);
+  await write(10);
+
+  const database = new Database(elsewhere);
+  keepLog(database);
+  database.prepare('DELETE FROM app_settings WHERE value = ?').run(ROW);
+  database.close();
+  expect(countAfterStart(crashBeside(elsewhere))).toBe(countAfterStart(elsewhere));
 });
 
 test('a copy that was made while the program ran is whole beside any later log', async () => {

@@ -1,15 +1,16 @@
 /**
  * The latest writes lie in a log beside the database's file. After a crash SQLite brings them into whatever file has the
- * name then, also into an older copy that somebody has put there, which that destroys. So file and log have marks: a log
- * begins with the mark that its file has, and before the file takes the log over, its mark is raised by one.
+ * name then, also into an older copy that somebody has put there, or into one from another computer, which that destroys.
+ * So every log begins with the mark that its file has, and with the one that the file gets when it takes the log over.
  */
+import { randomInt } from 'node:crypto';
 import { closeSync, openSync, readSync, renameSync, statSync } from 'node:fs';
 import type { Database } from 'better-sqlite3';
 import { log } from '../shared/log.ts';
 
-/** SQLite keeps this number for the program, in the head of the first page. */
-const MARK = 'user_version';
+/** Where two numbers stand in the first page that SQLite keeps for the program: `user_version` and `application_id`. */
 const MARK_AT = 60;
+const NEXT_MARK_AT = 68;
 /** Behind the heads of the log and of its first page. */
 const FIRST_PAGE_NUMBER_AT = 32;
 const FIRST_PAGE_AT = 56;
@@ -21,16 +22,15 @@ const logOf = (file: string) => `${file}-wal`;
 
 /** To be called before the file is opened. */
 export function putForeignLogAside(file: string): void {
-  const mark = markOfLog(file);
-  const present = readNumber(file, MARK_AT);
-  if (mark === null || present === mark || present === mark + 1) return;
+  const marks = marksOfLog(file);
+  if (!marks || marks.includes(readNumber(file, MARK_AT))) return;
   const aside = `${logOf(file)}-${Date.now()}`;
   renameSync(logOf(file), aside);
   log.warn('[DB] The database is not the one that was in use last; its unfinished log was put aside:', aside);
 }
 
 /**
- * Every start raises the mark, so that each copy of the file from before is known as one. What this returns is called
+ * Every start gives the file a new mark, so that each copy from before is known as one. What this returns is called
  * whenever the database is used: a log that has grown long is taken over when the work at hand is done.
  */
 export function keepLog(database: Database): () => void {
@@ -60,23 +60,23 @@ export function keepLog(database: Database): () => void {
 }
 
 function renewLog(database: Database): void {
-  // Where there is no log yet, it begins with the mark of its file.
-  setMark(database, readMark(database));
-  const next = (markOfLog(database.name) ?? readMark(database)) + 1;
-  setMark(database, next);
+  // Where there is no log yet.
+  beginLog(database);
+  const next = marksOfLog(database.name)?.[1] ?? newMark();
+  database.pragma(`user_version = ${next}`);
   database.pragma('wal_checkpoint(PASSIVE)');
-  // The first write after a log was taken over begins the next one. Where a reader still needs it, it just grows longer.
-  setMark(database, next);
+  beginLog(database);
 }
 
-const readMark = (database: Database) => database.pragma(MARK, { simple: true }) as number;
-const setMark = (database: Database, mark: number) => database.pragma(`${MARK} = ${mark}`);
+/** The first write after a log was taken over begins the next one. Where a reader still needs it, it just grows longer. */
+const beginLog = (database: Database) => database.pragma(`application_id = ${newMark()}`);
+const newMark = () => randomInt(2 ** 31);
 
 /** Null when there is no log, or another program has begun it. */
-function markOfLog(file: string): number | null {
-  return readNumber(logOf(file), FIRST_PAGE_NUMBER_AT) === 1
-    ? readNumber(logOf(file), FIRST_PAGE_AT + MARK_AT)
-    : null;
+function marksOfLog(file: string): (number | null)[] | null {
+  const path = logOf(file);
+  if (readNumber(path, FIRST_PAGE_NUMBER_AT) !== 1) return null;
+  return [MARK_AT, NEXT_MARK_AT].map((position) => readNumber(path, FIRST_PAGE_AT + position));
 }
 
 function readNumber(path: string, position: number): number | null {
