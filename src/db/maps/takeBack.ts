@@ -67,14 +67,10 @@ function restore({ mindmap_id, nodes, edges }: MapChange): Changed {
 /** A step can have written on a card more than once. */
 function eachOnce(nodes: MapChange['nodes']): MapChange['nodes'] {
   const cards = new Map<number, RowChange<StoredNode>>();
-  for (const change of nodes) {
-    const { id, before, after } = change;
-    const first = cards.get(id);
-    const whole = first && {
-      before: first.before && { ...before, ...first.before },
-      after: after && { ...first.after, ...after },
-    };
-    cards.set(id, whole ? ({ id, ...whole } as RowChange<StoredNode>) : change);
+  for (const { id, before, after } of nodes) {
+    const { before: first = before, after: last }: Partial<RowChange<StoredNode>> = cards.get(id) ?? {};
+    const whole = { before: first && { ...before, ...first }, after: after && { ...last, ...after } };
+    cards.set(id, { id, ...whole } as RowChange<StoredNode>);
   }
   return [...cards.values()];
 }
