@@ -2,20 +2,18 @@ import { listProvidersForPages, removeProvider, saveProvider } from '../../ai/pr
 import { holdsSealed } from '../../base/secrets.ts';
 import { readSetting, readSettingText, writeSetting } from '../../db/settings.ts';
 import type { ChannelGroup } from '../../shared/api/desktopApi.ts';
-import type { SettingName, Settings } from '../../shared/records/settings.ts';
+import type { ClosedSettings, SettingName, Settings } from '../../shared/records/settings.ts';
 
-/**
- * Settings that no screen reads here, while any device of the network could: those that are to hold a secret, also before
- * they do, and where one is sent. Once one holds a secret it is closed by itself.
- */
-const CLOSED_SETTINGS = new Set<SettingName>([
-  'builtin_ai_service',
-  'builtin_ai_service_old',
-  'builtin_ai_custom_snapshot',
-  'tts_config',
-  'embedding_api_key',
-  'embedding_base_url',
-]);
+/** Also before they hold a secret. Any other setting is closed as soon as it holds one. */
+const CLOSED_SETTINGS: { [Name in keyof ClosedSettings]: true } = {
+  embedding_base_url: true,
+  embedding_api_key: true,
+  embedding_model: true,
+  tts_config: true,
+  builtin_ai_service: true,
+  builtin_ai_service_old: true,
+  builtin_ai_custom_snapshot: true,
+};
 
 export const settingsHandlers: ChannelGroup<'settings'> = {
   'settings:getSetting': (key) => readSetting(openKey(key)),
@@ -27,7 +25,7 @@ export const settingsHandlers: ChannelGroup<'settings'> = {
 
 function openKey(key: SettingName): SettingName {
   if (typeof key !== 'string') throw new Error('A setting is named by a text');
-  if (CLOSED_SETTINGS.has(key) || holdsSealed(readSettingText(key) ?? ''))
+  if (Object.hasOwn(CLOSED_SETTINGS, key) || holdsSealed(readSettingText(key) ?? ''))
     throw new Error(`The setting ${key} is not open to pages`);
   return key;
 }

@@ -1,5 +1,6 @@
 import type { Grade, NodeCardStats, ReviewCard, ReviewStats } from '../records/flashcard.ts';
 import type { ReviewMaterial, ReviewMessage, ReviewSync, StoredMaterial } from '../records/reviewQuestion.ts';
+import type { FilePath } from '../records/system.ts';
 
 /** A card or a node. */
 interface ReviewSubject {
@@ -51,7 +52,7 @@ export interface ReviewChannels {
   'review:ask': (question: ReviewQuestion) => { answer: string };
   /** The text of a document, as far as a question can carry it. */
   'review:readMaterial': (file: {
-    filepath: string;
+    filepath: FilePath;
     file_type: string;
   }) => ReviewMaterial & { chars: number };
   'review:listMaterials': (of: ReviewSubject & ReviewRound) => StoredMaterial[];

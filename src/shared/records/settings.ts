@@ -32,11 +32,22 @@ export interface RagSource {
   chunk_content: string;
 }
 
+/** Secrets, and where one is sent. No screen reads these here, while any device of the network could: pages can't. */
+export interface ClosedSettings {
+  embedding_base_url: string;
+  embedding_api_key: string;
+  embedding_model: string;
+  tts_config: TtsSettings;
+  builtin_ai_service: object;
+  builtin_ai_service_old: object;
+  builtin_ai_custom_snapshot: object;
+}
+
 /**
  * Every setting, with what is kept under its name; a number at the end is that of a map. Host and page take the names from
  * here. What a file holds may still come from an earlier version or another hand: whoever relies on it looks at it first.
  */
-export interface Settings {
+export interface Settings extends ClosedSettings {
   firstTimeComplete: boolean;
   theme: string;
   ai_service_mode: AiServiceMode;
@@ -57,15 +68,6 @@ export interface Settings {
   /** The lesson that goes along with its chats; 0 for none. */
   [lesson: `casual_lesson_${number}`]: number;
   [sources: `rag_sources_${number}`]: RagSource[];
-
-  // Closed to pages.
-  embedding_base_url: string;
-  embedding_api_key: string;
-  embedding_model: string;
-  tts_config: TtsSettings;
-  builtin_ai_service: object;
-  builtin_ai_service_old: object;
-  builtin_ai_custom_snapshot: object;
 }
 
 export type SettingName = keyof Settings;
