@@ -8,6 +8,7 @@ import { getSegment, insertSegments, listSegmentPlaces } from '../db/course/segm
 import { insertKnowledgeBase } from '../db/knowledge/bases.ts';
 import { deleteDocumentRow, insertDocument, setChunkCount } from '../db/knowledge/documents.ts';
 import { getSession, insertSession } from '../db/sessions.ts';
+import { kbHandlers } from '../host/channels/kb.ts';
 import { useTemporaryFolder } from '../kb/library.fixture.ts';
 import type { SegmentRef } from '../shared/records/learning.ts';
 import { addLesson } from './course.fixture.ts';
@@ -92,6 +93,18 @@ it('keeps lessons together that share a text, of which a part was taught', async
   begin(first!);
   await bringIn('订正.txt', CHAPTERS);
   expect(titles()).toEqual(['旧课 光', '旧课 光和糖', '第 3 章 水', '第 4 章 叶']);
+});
+
+it('teaches the new copy alone also when the old one is deleted after it was divided', async () => {
+  const old = await bringIn('初稿.txt', CHAPTERS);
+  const [first] = listLessonHeads(courseId);
+  begin(first!.id);
+  const docId = await bringIn('订正.txt', CHAPTERS);
+  expect(titles()).toHaveLength(8);
+  await kbHandlers['kb:deleteDocument'](old);
+  expect(listLessonSummaries(courseId).map(({ id, doc_ids }) => [id === first!.id, ...doc_ids])).toEqual(
+    CHAPTERS.map((_, place) => [place === 0, docId]),
+  );
 });
 
 it('heals a course that holds both copies, and leaves alone what has none', async () => {

@@ -2,6 +2,7 @@
  * A corrected copy of a book takes the place of the old one, which was deleted: the lessons that were begun go on with its
  * text, and all others go with the old text, so that the new one can be divided in their place.
  */
+import { broadcast } from '../base/events.ts';
 import {
   deleteLessonRow,
   type LessonHead,
@@ -22,11 +23,13 @@ import { log } from '../shared/log.ts';
 import { isMostlyIn, sentencesOf } from './sentences.ts';
 import { resequenceLessonsByDocOrder } from './sequence.ts';
 
-/** Earlier versions taught both copies. */
+/** Whoever deletes the old copy last has both in his course until then, and so has everybody from earlier versions. */
 export function healDoubledCourses(): void {
   try {
-    for (const courseId of listCoursesWithCopies()) {
-      if (findCopies(courseId, lostTexts(courseId)).size > 0) replaceLostTexts(courseId);
+    for (const course_id of listCoursesWithCopies()) {
+      if (findCopies(course_id, lostTexts(course_id)).size === 0) continue;
+      replaceLostTexts(course_id);
+      broadcast('schedule:changed', { course_id });
     }
   } catch (error) {
     log.error('[LearningService] 划重了的课没理好，照旧列着:', error);

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { healDoubledCourses } from '../../course/newCopies.ts';
 import { followDocumentOrder } from '../../course/sequence.ts';
 import { getKnowledgeBase, listKnowledgeBases } from '../../db/knowledge/bases.ts';
 import { listDocuments } from '../../db/knowledge/documents.ts';
@@ -26,7 +27,10 @@ export const kbHandlers: ChannelGroup<'kb'> = {
   'kb:listDocuments': listDocuments,
   'kb:uploadDocument': ({ kb_id, ...file }) => uploadDocument(kb_id, file),
   'kb:retryDocument': retryDocument,
-  'kb:deleteDocument': deleteDocument,
+  'kb:deleteDocument': (docId) => {
+    deleteDocument(docId);
+    healDoubledCourses();
+  },
   'kb:reorderDocuments': ({ kbId, docIds }) => {
     const documents = orderDocuments(kbId, Array.isArray(docIds) ? docIds : []);
     followDocumentOrder(kbId);
