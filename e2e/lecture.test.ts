@@ -79,7 +79,7 @@ it('leaves the menu of the title bar within reach on a phone, where it covers th
   await page.getByRole('heading', { name: '目标', exact: true }).first().waitFor();
 });
 
-it('presses nothing with the tap that brings the bar back on a phone', async () => {
+it('presses nothing with the tap that brings the bar back on a phone, nor with a second one at once', async () => {
   const description = serializeDeck([slide('光反应', ['叶绿体里的色素吸收阳光，'.repeat(12), '光反应'])]);
   await host.invoke('db:updateNode', { id: card.id, description });
   await play();
@@ -89,7 +89,8 @@ it('presses nothing with the tap that brings the bar back on a phone', async () 
   const tap = () => page.touchscreen.tap(x + width / 2, y + height / 2);
   await page.locator('.playback-bar-idle').waitFor();
   await tap();
-  await page.locator('.playback-bar:not(.playback-bar-idle)').waitFor();
+  await tap();
+  await page.locator('.playback-bar:not(.playback-bar-unseen)').waitFor();
   expect(await pause.count()).toBe(1);
   await tap();
   await page.getByTitle('继续讲解').waitFor();

@@ -4,7 +4,7 @@ import Play from 'lucide-solid/icons/play';
 import SkipBack from 'lucide-solid/icons/skip-back';
 import SkipForward from 'lucide-solid/icons/skip-forward';
 import Square from 'lucide-solid/icons/square';
-import { createSignal, For, onCleanup, onMount, Show } from 'solid-js';
+import { createEffect, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import { IconButton } from '../../../ui/IconButton.tsx';
 import type { LectureScope } from '../controller.ts';
 import { LOCATE_SHOW_MESSAGE_EVENT } from '../locateEvent.ts';
@@ -12,6 +12,8 @@ import { PLAYBACK_RATES } from '../preferences.ts';
 import { SeekTrack } from './SeekTrack.tsx';
 
 const PLAYBACK_BAR_IDLE_MS = 2600;
+/** So long after a tap has brought the bar back nobody has seen yet where to tap next. */
+const UNSEEN_MS = 500;
 const PLAYBACK_ACTIVITY_EVENTS = ['pointermove', 'pointerdown', 'wheel', 'keydown'];
 
 /** The lecture in the user's hand. While it goes on by itself the bar fades out. */
@@ -22,6 +24,12 @@ export function PlaybackBar(props: { ws: LectureScope }) {
   const resting = createResting();
   const goesOn = () => voice() && autoPlay() && isPlaying() && !notice() && !loading();
   const isIdle = () => resting() && goesOn() && !dragging();
+  const [isSeen, setSeen] = createSignal(true);
+  createEffect(() => {
+    if (isIdle()) return setSeen(false);
+    const timer = setTimeout(setSeen, UNSEEN_MS, true);
+    onCleanup(() => clearTimeout(timer));
+  });
 
   function locate(): void {
     playback.refocus();
@@ -32,8 +40,7 @@ export function PlaybackBar(props: { ws: LectureScope }) {
   return (
     <div
       class="playback-bar floating"
-      classList={{ 'playback-bar-idle': isIdle() }}
-      on:touchend={pressNothingUnseen}
+      classList={{ 'playback-bar-idle': isIdle(), 'playback-bar-unseen': !isSeen() }}
     >
       <SeekTrack playback={playback} onDragging={setDragging} />
       <div class="playback-controls">
@@ -115,11 +122,6 @@ export function PlaybackBar(props: { ws: LectureScope }) {
       </Show>
     </div>
   );
-}
-
-/** The tap that wakes the bar has begun between the buttons, and would press the one that comes below the finger. */
-function pressNothingUnseen(event: TouchEvent): void {
-  if (event.target === event.currentTarget) event.preventDefault();
 }
 
 interface SwitchProps {
