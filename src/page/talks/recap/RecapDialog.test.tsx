@@ -34,16 +34,13 @@ async function press(name: string): Promise<void> {
 
 it('leads from a recap that was stopped to a new one, and adds a missing point below the root', async () => {
   const { 图: root, A, B } = map.keys;
-  const waiting: ((answer: object) => void)[] = [];
-  model.answer = () => new Promise((resolve) => waiting.push(resolve));
-  const answer = async () => {
-    await eventually(() => expect(waiting).not.toEqual([]));
-    waiting.pop()!(plan);
-  };
   const plan = {
     moves: [{ node_id: Number(B), to_parent: Number(A), reason: '判据 4' }],
     gaps: [{ title: '缺的', why: '接不上', under: '哪里都不是' }],
   };
+  let answer = () => {};
+  const answered = new Promise((resolve) => (answer = () => resolve(plan)));
+  model.answer = () => answered;
   open();
   await shows('这张图有 6 个节点，最深到第 2 层，其中 0 个嵌在第 5 层及以下。');
   await press('开始整理');
@@ -54,7 +51,7 @@ it('leads from a recap that was stopped to a new one, and adds a missing point b
   await press('再整理一次');
   await press('开始整理');
   await shows('正在一轮一轮整理');
-  await answer();
+  answer();
   await shows('整理好了，《图》已经换成新的层级');
   expect(text()).toContain('挪过位置1 处');
   await press('加进导图');
