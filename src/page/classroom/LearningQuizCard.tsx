@@ -13,8 +13,8 @@ interface LearningQuizCardProps {
   isInReview: boolean;
   /** The send button hands it in. */
   isNext: boolean;
-  /** An AI sits in the learner's seat, and answers. */
-  isLeftToAi: boolean;
+  /** Who can hand it in: nobody once the class is over. */
+  answeredBy: 'learner' | 'ai' | 'nobody';
   /** What is ticked so far, by card. */
   picks: Readonly<Record<number, string>>;
   onPick: (cardId: number, option: string) => void;
@@ -22,6 +22,12 @@ interface LearningQuizCardProps {
   collected: Readonly<Record<string, boolean>>;
   onCollect: (cardId: number, collected: boolean) => void;
 }
+
+const HOW_TO_ANSWER = {
+  learner: '答完点下面的发送交卷',
+  ai: '由替身来答',
+  nobody: '没有交卷',
+};
 
 /** The quiz at the end of a teaching turn, open and with its marks. */
 export function LearningQuizCard(props: LearningQuizCardProps) {
@@ -31,7 +37,8 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
   const answered = () => props.questions.filter(({ card_id }) => props.picks[card_id]?.trim()).length;
 
   const openNote = () => {
-    if (props.isLeftToAi) return '替身正在上课，这份卷子由它来交；想自己答，先点下面的「停止」';
+    if (props.answeredBy === 'ai') return '替身正在上课，这份卷子由它来交；想自己答，先点下面的「停止」';
+    if (props.answeredBy === 'nobody') return '这节课上完了。想补做这份卷子，先在课程列表里点「重新上课」';
     if (answered() > 0) {
       return `已答 ${answered()}/${total()}，点下面的发送交卷，老师当堂讲你答错与没答的那几题`;
     }
@@ -47,7 +54,7 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
         <span>
           {isHandedIn()
             ? `共 ${total()} 题，答对 ${right()} 题`
-            : `共 ${total()} 题，${props.isLeftToAi ? '由替身来答' : '答完点下面的发送交卷'}`}
+            : `共 ${total()} 题，${HOW_TO_ANSWER[props.answeredBy]}`}
         </span>
       </header>
       <ol>
@@ -57,7 +64,7 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
               question={question}
               answer={props.answers?.find(({ card_id }) => card_id === question.card_id)}
               isHandedIn={isHandedIn()}
-              isClosed={isHandedIn() || props.isLeftToAi}
+              isClosed={isHandedIn() || props.answeredBy !== 'learner'}
               picked={props.picks[question.card_id] ?? ''}
               onPick={(option) => props.onPick(question.card_id, option)}
               collected={props.collected[question.card_id]}

@@ -29,6 +29,10 @@ export function Message(props: MessageProps) {
   const message = createMemo<SessionMessage>((last) => talk().messages[props.index] ?? last!);
   const isTicked = () =>
     talk().doubts.includes(props.index) || talk().turn?.said.doubts.includes(props.index) === true;
+  const answeredBy = () => {
+    if (props.isLeftToAi) return 'ai';
+    return learning.learningState().session?.status === 'completed' ? 'nobody' : 'learner';
+  };
   const tick = () => {
     const { doubts } = talk();
     const others = doubts.filter((index) => index !== props.index);
@@ -62,7 +66,7 @@ export function Message(props: MessageProps) {
                   answers={quiz().answers}
                   isInReview={talk().turn?.said.paper === props.index}
                   isNext={paperToSend(talk()) === props.index}
-                  isLeftToAi={props.isLeftToAi}
+                  answeredBy={answeredBy()}
                   picks={talk().picks}
                   onPick={(cardId, option) => write({ picks: { ...talk().picks, [cardId]: option } })}
                   collected={props.collected}

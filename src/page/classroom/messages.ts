@@ -43,7 +43,7 @@ export function isReviewOver(messages: Messages): boolean {
 /** The word that takes a class on. */
 export const GO_ON = '继续';
 
-const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node']);
+const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node', 'complete_session']);
 
 /**
  * The tutor has stopped, or all that he has said was taken back, and he needs no more than that word. When the lesson was
@@ -53,7 +53,8 @@ export function waitsToGoOn(messages: Messages): boolean {
   const last = messages.findLast(({ role }) => role !== 'buddy');
   if (!last) return true;
   if (!isTeacherTurn(last) || !STOPS.has(last.action ?? '')) return false;
-  const isOver = messages.some(({ action, step }) => action === 'recap_segment' && step === last.step);
+  const now = lastMessageStep(messages);
+  const isOver = messages.some(({ action, step }) => action === 'recap_segment' && step === now);
   return !isOver && !/[?？]\s*$/.test(last.content);
 }
 

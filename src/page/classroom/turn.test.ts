@@ -22,6 +22,7 @@ const answers = [1, 2, 3].map((card_id) => ({ card_id, picked: '', expected: '�
 const markedQuiz: SessionMessage = { ...quiz, quiz: { ...quiz.quiz!, answers } };
 
 const stop: SessionMessage = { ...tutor('这就是光反应。'), action: 'explain' };
+const farewell: SessionMessage = { role: 'assistant', action: 'complete_session', content: '下次见。' };
 const lesson = [tutor('叶子是绿的。'), doubt('为什么？'), doubt('一直都是？')];
 const talk = (fields: Partial<Talk>): Talk => ({ ...NOTHING_SAID, messages: lesson, ...fields });
 const after = (start: Partial<Talk>, ...events: TalkEvent[]) => events.reduce(next, talk(start));
@@ -66,6 +67,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
     { turn: { said: { answer: '继续' } } },
   ],
   [
+    'that word in a class that was ended before its time and is taken up again',
+    { messages: [...lesson, stop, farewell] },
+    [sent],
+    { turn: { said: { answer: '继续' } } },
+  ],
+  [
     'that word also when everything was taken back',
     { messages: [] },
     [sent],
@@ -80,6 +87,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   [
     'nothing after the lesson was gone through as a whole',
     { messages: [{ ...stop, action: 'recap_segment' }, stop] },
+    [sent],
+    { turn: null },
+  ],
+  [
+    'nothing after such a lesson has ended',
+    { messages: [{ ...stop, action: 'recap_segment' }, farewell] },
     [sent],
     { turn: null },
   ],
