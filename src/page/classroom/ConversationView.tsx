@@ -27,6 +27,8 @@ import { StepChips } from './StepChips.tsx';
 import { TakenBack } from './TakenBack.tsx';
 
 const LOCATED_MS = 2400;
+/** As long at least the marks of a quiz are in sight. */
+const MARKS_MS = 6000;
 
 interface ConversationViewProps {
   scope: WorkspaceScope;
@@ -64,10 +66,13 @@ export function ConversationView(props: ConversationViewProps) {
   createEffect(on([lessonId, turnId], () => setPinned(null)));
   // Whoever hands in a quiz sees his marks, and then what the tutor says about them.
   createEffect(
-    on(turnId, (id, _, hadPaper?: boolean) => {
-      const hasPaper = typeof talk().turn?.said.paper === 'number';
-      if (!id && hadPaper) scroller.follow();
-      return hasPaper;
+    on(turnId, (id, _, handedInAt?: number) => {
+      if (typeof talk().turn?.said.paper === 'number') {
+        scroller.hold();
+        return Date.now();
+      }
+      if (handedInAt) setTimeout(scroller.release, id ? 0 : MARKS_MS - (Date.now() - handedInAt));
+      return 0;
     }),
   );
 

@@ -22,6 +22,8 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
   let shown: Element | undefined;
   /** What the user has said and waits for an answer to. */
   let asked: Element | null = null;
+  /** He has something to look at before he sees what comes. */
+  let isHeld = false;
   /** The panel was folded meanwhile. */
   let wasAway = false;
   let guardedUntil = 0;
@@ -62,7 +64,8 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
     const hasSpoken = question !== null && question !== asked;
     asked = question;
     // Wherever he was reading, he sees his words.
-    if (hasSpoken) {
+    if (isHeld) placed = { top: list().scrollTop };
+    else if (hasSpoken) {
       follows = true;
       showFrom();
     } else if (follows) {
@@ -96,6 +99,9 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
   const onScroll = () => {
     if (!isUnsettled && Date.now() >= guardedUntil) measure();
   };
+  const onTouch = () => {
+    if (isHeld) isHeld = follows = false;
+  };
 
   createEffect(() => {
     content();
@@ -107,6 +113,7 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
   onMount(() => {
     const element = list();
     element.addEventListener('scroll', onScroll);
+    for (const type of ['pointerdown', 'wheel']) element.addEventListener(type, onTouch, { passive: true });
     // Pictures get their height when they have come.
     element.addEventListener('load', settle, true);
     const resizes = new ResizeObserver(settle);
@@ -120,10 +127,16 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
     atBottom,
     toTop: () => glide(false),
     toBottom: () => glide(true),
-    /** Shows what comes next, wherever the user is reading. */
-    follow(): void {
+    /** Whatever comes, the list stays where it is, until `release` shows the newest message; for good, if it is touched. */
+    hold(): void {
+      isHeld = true;
+    },
+    release(): void {
+      if (!isHeld) return;
+      isHeld = false;
       follows = true;
       placed = { top: Number.NaN };
+      settle();
     },
     /** Brings a message into the middle of the list. */
     toElement(element: Element): void {
