@@ -91,11 +91,22 @@ test('a question before a step begins leaves the step to be taught', async () =>
   expect(lesson.session().current_step_index).toBe(0);
 });
 
-test('whoever knows a step already is taught the rest of it at once, or goes on to the next', async () => {
-  lesson.answer('tutor', explain({ step_completed: true }));
-  await send('我会了，跳过第 1 段');
-  expect(told('【会话状态】')).toContain('这一步是一个里程碑');
-  expect(lesson.session().current_step_index).toBe(1);
+test('whoever knows a step already is taught the rest of it at once, also beside a quiz', async () => {
+  const question = {
+    front: '光来自太阳。',
+    back: '是的。',
+    question_type: 'true_false',
+    correct_answer: '对',
+  };
+  lesson.answer('examiner', { flashcards: [question] });
+  const taught = (title: string) => explain({ step_completed: true, node_proposals: [card(title)] });
+  lesson.answer('tutor', taught('光'), taught('水'));
+  for (const step of [1, 2]) {
+    const { quiz } = await send(`我会了，跳过第 ${step} 段`);
+    expect(quiz).toBeDefined();
+    expect(told('【会话状态】')).toContain('这一步是一个里程碑');
+    expect(lesson.session().current_step_index).toBe(step);
+  }
 });
 
 test('two turns at once lose nothing of each other', async () => {

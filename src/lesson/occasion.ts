@@ -24,7 +24,7 @@ export interface QuizAtHand {
 }
 
 /** First one that was handed in and not gone through: the tutor may have failed. Then the newest, if he asks about it. */
-export function quizAtHand(messages: readonly SessionMessage[], asksSomething: boolean): QuizAtHand | null {
+export function quizAtHand(messages: readonly SessionMessage[], asksAboutIt: boolean): QuizAtHand | null {
   const awaitsReview = ({ quiz }: SessionMessage, index: number) =>
     quiz?.answers &&
     quiz.questions.length > 0 &&
@@ -36,10 +36,8 @@ export function quizAtHand(messages: readonly SessionMessage[], asksSomething: b
   const paper = messages[at];
   const hasGoneOn = messages
     .slice(at + 1)
-    .some(({ role, content }) => role === 'user' && onlyGoesOn(content));
-  return asksSomething && paper && !paper.quiz!.answers && !hasGoneOn
-    ? { occasion: 'openQuiz', paper }
-    : null;
+    .some(({ role, content }) => role === 'user' && (onlyGoesOn(content) || skipsAhead(content)));
+  return asksAboutIt && paper && !paper.quiz!.answers && !hasGoneOn ? { occasion: 'openQuiz', paper } : null;
 }
 
 /** Where a class stands that is in no quiz, by what was said for its step. A place behind the last step is the end. */
@@ -80,4 +78,9 @@ export function onlyGoesOn(words: string): boolean {
 /** Whether he claims to know already what would come now. */
 export function wantsToSkip(words: string): boolean {
   return !/[?？]/.test(words) && /跳过|(?<![不没]|没有)(?:会了|学过|掌握了)/.test(words);
+}
+
+/** The same, beside a quiz, of what comes after it. */
+export function skipsAhead(words: string): boolean {
+  return wantsToSkip(words) && !/题|卷|测验/.test(words);
 }

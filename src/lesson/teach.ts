@@ -25,7 +25,7 @@ import {
 } from '../shared/records/learning.ts';
 import { asksSomething, knownCards, type TurnInput } from './context.ts';
 import { storeTurn } from './messages.ts';
-import { quizAtHand } from './occasion.ts';
+import { quizAtHand, skipsAhead } from './occasion.ts';
 import { composeMessage } from './playScript.ts';
 import { doneSteps, nextReadyStep, taughtDependencies } from './progress.ts';
 import { requireSession } from './sessions.ts';
@@ -66,7 +66,7 @@ export async function askTutor(
     answer: words.answer,
     classmateQuestions: (words.classmateQuestions ?? []).filter((question) => question.trim()),
   };
-  const atHand = quizAtHand(messages, asksSomething(said));
+  const atHand = quizAtHand(messages, asksSomething(said) && !skipsAhead(words.answer));
   const isQuizAsked =
     askedStep === undefined ? atHand?.paper.step !== LOST_LESSON : atHand?.paper.step === askedStep;
   const quiz = isQuizAsked ? atHand : null;
