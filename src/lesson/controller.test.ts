@@ -100,13 +100,17 @@ test('whoever knows a step already is taught the rest of it at once, also beside
   };
   lesson.answer('examiner', { flashcards: [question] });
   const taught = (title: string) => explain({ step_completed: true, node_proposals: [card(title)] });
-  lesson.answer('tutor', taught('光'), taught('水'));
+  lesson.answer('tutor', taught('光'), taught('水'), explain({ step_completed: false }));
   for (const step of [1, 2]) {
     const { quiz } = await send(`我会了，跳过第 ${step} 段`);
     expect(quiz).toBeDefined();
     expect(told('【会话状态】')).toContain('这一步是一个里程碑');
     expect(lesson.session().current_step_index).toBe(step);
   }
+  // What has begun needs no preview any more.
+  await send('学过了');
+  await send('继续');
+  expect(told('【会话状态】')).toContain('这一步是一个里程碑');
 });
 
 test('two turns at once lose nothing of each other', async () => {

@@ -58,7 +58,7 @@ export function lessonOccasion(
   const isOpened =
     skipsPreview ||
     turns.some(({ action }) => action === 'preview_segment') ||
-    own.some(({ role, content }) => role === 'user' && onlyGoesOn(content));
+    own.some(({ role, content }) => role === 'user' && (onlyGoesOn(content) || wantsToSkip(content)));
   if (isOpened) return 'teach';
   return asksSomething ? 'questionFirst' : 'preview';
 }
