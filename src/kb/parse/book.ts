@@ -1,62 +1,67 @@
-import { isList } from '../chunks/contents.ts';
-import { isChapterHeading, splitAtHeadings } from '../chunks/sections.ts';
-import { LONGEST_CHAPTER } from './chapterTitles.ts';
-import { checkLength, type DocumentChapter, type ParsedDocument, placeTitle } from './document.ts';
-import { firstHeadingText, htmlToText } from './htmlToText.ts';
+import { isContentsHeading, isList } from '../chunks/contents.ts';
+import { type Entry, findEntries, withShortTitle } from './bookEntries.ts';
+import { type BookPage, sectionsOf, textOf } from './bookSections.ts';
+import { isSection, joinSections } from './chapterTitles.ts';
+import { checkLength, type ParsedDocument } from './document.ts';
+import { firstHeadingText, readPage } from './htmlToText.ts';
+import type { Page } from './PageWriter.ts';
 
 export const PROTECTED_BOOK = '这本书有版权保护，读不出文字';
 
-/** What the book's table of contents says of a text. */
-export interface SpineSection {
-  title?: string | undefined;
-  level?: number | undefined;
-  /** Absent when the book names a chapter that it does not hold. */
-  html?: string | undefined;
-}
-
 /** One place in a book's reading order. */
-export interface SpineItem extends SpineSection {
+export interface SpineItem {
+  /** Absent when the book names a file that it does not hold. */
+  html?: string;
+  /** Of the table of contents: those that lead here. */
+  entries?: readonly Entry[];
   /** The book itself calls it its table of contents. */
   isContents?: boolean;
-  /** The same text, when the table of contents has several entries for it. */
-  sections?: SpineSection[];
 }
 
 export async function readChapters(
   spine: AsyncIterable<SpineItem> | Iterable<SpineItem>,
 ): Promise<ParsedDocument> {
-  const files: DocumentChapter[] = [];
+  const pages: BookPage[] = [];
+  let waiting: readonly Entry[] = [];
+  /** Of a chapter whose first page only lists its sections. */
+  let opened: Entry | null = null;
   let position = 0;
   let length = 0;
-  for await (const item of spine) {
+  for await (const { html = '', entries = [], isContents = false } of spine) {
     position++;
-    const file = readPlace(item, position);
-    length += file.content.length;
+    const page = readPage(html, new Set(entries.flatMap(({ place }) => place || [])));
+    const [line] = page.lines;
+    length += lettersIn(page.lines);
     checkLength(length);
-    // It may stand in one file with a text.
-    if (file.content === '' || (item.isContents && isList(file.content))) continue;
-    const sections = (item.sections ?? []).map((section) => readPlace(section, position));
-    files.push({
-      ...file,
-      ...(sections.length > 0 && { sections: sections.filter(({ content }) => content !== '') }),
-    });
+    if (entries.length > 0) waiting = entries.map((entry) => withShortTitle(entry, page));
+    if (line === undefined) continue;
+    const isNamedSo = isContents || entries.some(({ title }) => isContentsHeading(title));
+    const isSkipped = isContentsPage(page, isNamedSo);
+    const { starts, rest } = isSkipped ? { rest: waiting } : findEntries(page, waiting);
+    waiting = rest.map(({ title, level }) => ({ title, level }));
+    if (opened && starts?.size === 0 && isSection(line)) starts.set(0, opened);
+    opened = isSkipped && entries.length > 0 ? waiting[0]! : null;
+    if (!starts) continue;
+    const [rank = 0] = page.headings.values();
+    const heading = starts.has(0) ? '' : firstHeadingText(html);
+    pages.push({ lines: page.lines, heading, rank, position, starts });
   }
-  // Books that were made of a plain text stand in one or two files.
-  const isWhole = ({ content }: DocumentChapter) => files.length === 1 || content.length > LONGEST_CHAPTER;
-  const chapters = files.flatMap((file) => (isWhole(file) ? (file.sections ?? cutAtHeadings(file)) : file));
+  const chapters = joinSections(sectionsOf(pages));
   return { text: chapters.map(({ content }) => content).join('\n\n'), chapters };
 }
 
-function readPlace({ title, level, html = '' }: SpineSection, position: number): DocumentChapter {
-  const name = title?.trim() || firstHeadingText(html) || placeTitle(position);
-  return { title: name, content: htmlToText(html), ...(level !== undefined && { level }) };
+/** In lines. */
+const SHORTEST_CONTENTS = 3;
+
+/** A text can have a table of contents in it. */
+function isContentsPage({ lines, links }: Page, isNamedSo: boolean): boolean {
+  const linked = lettersIn(lines.filter((_, at) => links.has(at))) / lettersIn(lines);
+  if (isNamedSo) return linked > 0.5 || isList(textOf(lines));
+  return lines.length >= SHORTEST_CONTENTS && linked > 0.5 && (linked > 0.8 || isList(textOf(lines)));
 }
 
-function cutAtHeadings({ title, content }: DocumentChapter): DocumentChapter[] {
-  return splitAtHeadings(content).map((part) => {
-    const [line = ''] = part.split('\n', 1);
-    return { title: isChapterHeading(line) ? line.trim() : title, content: part.trim() };
-  });
+function lettersIn(lines: readonly string[]): number {
+  return lines.reduce((sum, { length }) => sum + length, 0);
 }
 
 /** What stands before it, as the book's title, is no text of the chapter. */

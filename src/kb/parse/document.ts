@@ -12,10 +12,18 @@ export interface ParsedDocument {
 export interface DocumentChapter {
   title: string;
   content: string;
-  /** Where it stands in the book's table of contents, if at all: the lowest number is the highest. */
-  level?: number | undefined;
-  /** The same text, when it holds several entries of that. */
-  sections?: DocumentChapter[];
+  /** The title of the chapter of which it is a section. */
+  within?: string | undefined;
+}
+
+export function lengthOf(chapters: readonly DocumentChapter[]): number {
+  return chapters.reduce((sum, { content }) => sum + content.length, 0);
+}
+
+/** Its text, under its title, which it can have with a number. */
+export function withTitle({ title, content }: DocumentChapter): string {
+  const [line = ''] = content.split('\n', 1);
+  return line.includes(title) || isPlaceTitle(title) ? content : `${title}\n\n${content}`;
 }
 
 /** For a chapter whose title is not known: its place among the others. */

@@ -1,6 +1,7 @@
 import { posix } from 'node:path';
 import { type Archive, withArchive } from './archive.ts';
-import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem, type SpineSection } from './book.ts';
+import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem } from './book.ts';
+import type { Entry } from './bookEntries.ts';
 import { type ParsedDocument, UnreadableFile } from './document.ts';
 import { decodeText } from './textFile.ts';
 import { readElements } from './xml.ts';
@@ -15,28 +16,12 @@ async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
   const locked = await readLockedNames(archive);
   for (const name of spine) {
     if (locked.has(name)) throw new UnreadableFile(PROTECTED_BOOK);
-    const html = archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : '';
-    const own = entries.get(name) ?? [];
-    const sections = own.length > 1 ? cutAtEntries(html, own) : [];
-    yield { title: own[0]?.title, level: own[0]?.level, html, isContents: contents.includes(name), sections };
+    yield {
+      html: archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : '',
+      entries: entries.get(name),
+      isContents: contents.includes(name),
+    };
   }
-}
-
-function cutAtEntries(html: string, entries: readonly Entry[]): SpineSection[] {
-  const places = new Map([['', 0]]);
-  for (const { 1: id = '', index } of html.matchAll(/<[^<>]*?\s(?:id|name)=["']([^"']+)/g))
-    places.set(id, index);
-  const starts = entries
-    .flatMap(({ place, ...entry }) => (places.has(place) ? { ...entry, start: places.get(place)! } : []))
-    .sort((a, b) => a.start - b.start);
-  const before = { html: html.slice(0, starts[0]?.start) };
-  return [
-    before,
-    ...starts.map(({ start, ...entry }, at) => ({
-      ...entry,
-      html: html.slice(start, starts[at + 1]?.start),
-    })),
-  ];
 }
 
 /** The names of the chapters in reading order, and of the files that may hold the table of contents, best first. */
@@ -59,15 +44,8 @@ async function readPackage(archive: Archive): Promise<{ spine: string[]; content
     if (name === 'itemref') spine.push(names.get(idref) ?? '');
     if (name === 'reference' && attributes.type === 'toc') contents.push(resolveName(packageName, href));
   });
-  return { spine, contents };
-}
-
-/** Of the table of contents. */
-interface Entry {
-  title: string;
-  level: number;
-  /** The element at which it begins, else empty. */
-  place: string;
+  // Some list a file once for each of its sections.
+  return { spine: [...new Set(spine)], contents };
 }
 
 /** By the file that they stand for. */
@@ -76,6 +54,8 @@ async function readEntries(archive: Archive, contents: string[]): Promise<Map<st
   const file = contents.find(archive.has);
   if (file === undefined) return entries;
   const add = ({ href = '', title, level }: Link) => {
+    // Programs that list all links also list those that lead back from notes.
+    if (/^[^\p{L}\d]*[←-⇿]/u.test(title)) return;
     const name = resolveName(file, href);
     const entry = { title: title.replace(/\s+/g, ' ').trim(), level, place: href.split('#')[1] ?? '' };
     if (entries.has(name)) entries.get(name)!.push(entry);

@@ -9,12 +9,45 @@ describe('htmlToText', () => {
     ['一<script type="a">if (a<b) p("</p>")</script >二<style>p{}</style>三', '一 二 三'],
     // Books in XML close an empty script at once; what follows is text.
     ['<script src="a.js"/><p>正文</p><script></script>', '正文'],
-    ['<script>永远不结束<p>还有</p>', '永远不结束还有'],
+    ['<script>永远不结束<p>还有</p>', '永远不结束\n还有'],
     ['A&nbsp;&amp;lt; &quot;B&#39; &copy;', 'A < "B\' &copy;'],
     ['<h1>题</h1>\n\n\n\n<div>a  \t b</div>', '题\n\na b'],
     ['a < b', 'a < b'],
+    // The file's own lines.
+    [
+      '<p>植物用\n  光，把\n<em>水</em>\n变成 糖。\nLeaves\neat\nlight.</p>',
+      '植物用光，把水变成 糖。 Leaves eat light.',
+    ],
+    ['<h2>第二节\n氧气</h2>文字\n<ul>\n <li>光\n </li>\n <li>水</li>\n</ul>', '第二节 氧气\n文字\n\n光\n水'],
+    ['<p>甲</p>\n<p>&nbsp;</p>\n \n<p> </p>\n<br></br><br></br>\n<p>&nbsp; 乙</p>', '甲\n\n乙'],
+    [
+      '<table>\n<tr>\n<td>\n<p>温度</p>\n</td>\n<td><p>25</p><p>度</p></td>\n</tr>\n<tr>\n<td/><td><p>时间</p></td></tr></table>',
+      '温度 25 度 \n时间',
+    ],
+    [`<td><p>${'长'.repeat(81)}</p><p>第二章</p></td>`, `${'长'.repeat(81)}\n第二章`],
   ])('turns %j into %j', (html, text) => {
     expect(htmlToText(html)).toBe(text);
+  });
+
+  const program = ['if x &gt; 0:', '    print(x)', '', 'else:', '    pass'];
+  const asWritten = '```\nif x > 0:\n    print(x)\n\nelse:\n    pass\n```';
+  it.each([
+    ['a program', `<pre>\n${program.join('\n')}\n</pre>`, asWritten],
+    [
+      'one in coloured lines',
+      `<pre>${program.map((line) => `<div><b>${line}</b>\n</div>`).join('')}</pre>`,
+      asWritten,
+    ],
+    [
+      'one that is marked by its blanks',
+      `<p>${program.join('<br></br>').replaceAll(' ', '&nbsp;')}</p>`,
+      asWritten,
+    ],
+    ['one from Word', `<p>${program.join('<br/>').replace(/ {4}/g, '<i>$&</i>')}</p>`, asWritten],
+    ['a story with indents', '<p>他说。<br/>&nbsp;&nbsp;她走了。</p>', '他说。\n她走了。'],
+    ['a story set as a program', '<pre>  他说。\n她走了。</pre>', '  他说。\n她走了。'],
+  ])('keeps the lines and blanks of %s', (_, html, text) => {
+    expect(htmlToText(`前${html}后`)).toBe(`前\n${text}\n后`);
   });
 
   // Any way back over the text would take hours.
@@ -22,7 +55,9 @@ describe('htmlToText', () => {
     ['brackets without an end', '<'.repeat(1e6), 1e6],
     ['scripts without an end', '<script>a'.repeat(2e5), 2e5],
     ['blanks in a tag and behind it', `<br${' '.repeat(5e5)}/>${' '.repeat(5e5)}a`, 1],
-    ['headings without an end', '<h1>a'.repeat(2e5), 2e5],
+    ['headings without an end', '<h1>a'.repeat(2e5), 4e5 - 1],
+    ['cells in cells', '<table><tr><td>a'.repeat(1e5), 2e5 - 1],
+    ['lines of a program without an end', '<pre>a<div>'.repeat(1e5), 2e5 + 7],
   ])('reads %s in one pass', (_, html, length) => {
     expect(htmlToText(html)).toHaveLength(length);
     expect(firstHeadingText(html)).toBe('');

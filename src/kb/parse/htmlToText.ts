@@ -3,7 +3,7 @@
  * the next, so that a million of them take no longer than a million letters.
  */
 import { formulaReader } from './formulaReader.ts';
-import { raisedText } from './formulaText.ts';
+import { type Page, PageWriter } from './PageWriter.ts';
 import { parseXml } from './xml.ts';
 
 interface Tag {
@@ -15,15 +15,39 @@ interface Tag {
   closes: boolean;
 }
 
-/** A line ends with these elements. */
-const LINES = new Set('p div li h1 h2 h3 h4 h5 h6 tr table ul ol blockquote section'.split(' '));
-const CELLS = new Set(['td', 'th']);
+/** What an element does to the lines of its page, where it begins and where it ends. */
+type Effect = (page: PageWriter, closes: boolean, source: string) => void;
+
+const paragraph: Effect = (page) => page.endParagraph();
+const row: Effect = (page, closes) => (closes ? page.closeRow() : page.openRow());
+const cell: Effect = (page, closes) => (closes ? page.closeCell() : page.openCell());
+const PARAGRAPHS =
+  'p div table caption ul ol dl blockquote hr section article header footer main aside address figure figcaption';
+
+const EFFECTS = new Map<string, Effect>([
+  ...PARAGRAPHS.split(' ').map((name) => [name, paragraph] as const),
+  ...[1, 2, 3, 4, 5, 6].map((rank): [string, Effect] => [
+    `h${rank}`,
+    (page, closes) => page.endParagraph(closes ? 0 : rank),
+  ]),
+  ...['li', 'dt', 'dd'].map((name) => [name, row] as const),
+  ['tr', (page, closes, source) => row(page.leaveCell(), closes, source)],
+  ['td', cell],
+  ['th', cell],
+  ['pre', (page, closes) => (closes ? page.closeProgram() : page.openProgram())],
+  ['sup', (page, closes) => (closes ? page.closeRaised() : page.openRaised())],
+  ['a', (page, closes, source) => page.follow(!closes && LINK_INSIDE.test(source))],
+  // Some files also close it.
+  ['br', (page, closes) => closes || page.breakLine()],
+]);
+
 const HEADINGS = new Set(['h1', 'h2', 'h3']);
-const TAG_NAME = /^(\/?)([a-z][a-z0-9]*)/i;
-const LONGEST_NAME = 16;
+const ID = /\s(?:id|name)=["']([^"']+)/;
+const LINK_INSIDE = /\s(?:filepos|href)=["']?(?!https?:|mailto:)/i;
+const TAG_NAME = /<(\/?)([a-z][a-z0-9]*)/iy;
 
 const ENTITIES = [
-  ['&nbsp;', ' '],
+  ['&nbsp;', '\xa0'],
   ['&amp;', '&'],
   ['&lt;', '<'],
   ['&gt;', '>'],
@@ -32,27 +56,35 @@ const ENTITIES = [
 ] as const;
 
 export function htmlToText(html: string): string {
+  return readPage(html).lines.join('\n').trim();
+}
+
+/** `ids` are those of the elements that the caller wants to find again. */
+export function readPage(html: string, ids: ReadonlySet<string> = new Set()): Page {
+  const page = new PageWriter();
   const endOfWhole = wholeFinder(html);
-  const parts: string[] = [];
-  /** Where raised text has begun; null outside of it. */
-  let raisedFrom: number | null = null;
+  let text = '';
   let from = 0;
   for (let tag = nextTag(html, 0); tag; tag = nextTag(html, from)) {
-    const text = html.slice(from, tag.start);
-    if (!isInsideRow(tag) || text.trim() !== '') parts.push(text);
-    const wholeEnd = endOfWhole(tag);
-    from = wholeEnd ?? tag.end;
-    if (tag.name === 'sup') {
-      if (tag.closes && raisedFrom !== null) parts.push(raisedText(parts.splice(raisedFrom).join('').trim()));
-      raisedFrom = tag.closes ? null : parts.length;
-    } else if (wholeEnd === null) parts.push(replacementOf(tag));
-    else parts.push(tag.name === 'math' ? mathText(html.slice(tag.start, wholeEnd)) : ' ');
+    text += html.slice(from, tag.start);
+    from = tag.end;
+    const effect = EFFECTS.get(tag.name);
+    const wholeEnd = effect ? null : endOfWhole(tag);
+    if (wholeEnd !== null) {
+      text += tag.name === 'math' ? mathText(html.slice(tag.start, wholeEnd)) : ' ';
+      from = wholeEnd;
+    } else if (effect || ids.size > 0) {
+      page.write(decodeEntities(text));
+      text = '';
+      const source = html.slice(tag.start, tag.end);
+      effect?.(page, tag.closes, source);
+      if (source.endsWith('/>')) effect?.(page, true, source);
+      const id = ids.size > 0 ? ID.exec(source)?.[1] : undefined;
+      if (id !== undefined && ids.has(id)) page.mark(id);
+    }
   }
-  parts.push(html.slice(from));
-  return decodeEntities(parts.join(''))
-    .replace(/[ \t]+/g, ' ')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim();
+  page.write(decodeEntities(text + html.slice(from)));
+  return page.end();
 }
 
 /** These are no text, but code, the way around a book, and formulas. */
@@ -82,16 +114,6 @@ function mathText(math: string): string {
   return formula.text();
 }
 
-function replacementOf({ name, closes }: Tag): string {
-  if (name === 'br' || (closes && LINES.has(name))) return '\n';
-  return closes && CELLS.has(name) ? ' ' : '';
-}
-
-/** Between the cells of a row a file may break its lines as it likes. */
-function isInsideRow({ name, closes }: Tag): boolean {
-  return closes ? name === 'tr' : CELLS.has(name);
-}
-
 /** The text of the first heading of level 1 to 3; empty when there is none. */
 export function firstHeadingText(html: string): string {
   const parts: string[] = [];
@@ -111,11 +133,12 @@ function nextTag(html: string, from: number): Tag | null {
   const start = html.indexOf('<', from);
   const end = start < 0 ? 0 : html.indexOf('>', start) + 1;
   if (end === 0) return null;
-  const [, slash, name = ''] =
-    TAG_NAME.exec(html.slice(start + 1, Math.min(end, start + LONGEST_NAME))) ?? [];
+  TAG_NAME.lastIndex = start;
+  const [, slash, name = ''] = TAG_NAME.exec(html) ?? [];
   return { start, end, name: name.toLowerCase(), closes: slash === '/' };
 }
 
 function decodeEntities(text: string): string {
+  if (!text.includes('&')) return text;
   return ENTITIES.reduce((decoded, [entity, character]) => decoded.replaceAll(entity, character), text);
 }

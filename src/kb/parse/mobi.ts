@@ -32,13 +32,15 @@ function newerSpine(book: Kf8): SpineItem[] {
   const parts = inside(book);
   const contents = book.getGuide()?.find(({ type }) => type.includes('toc'));
   const contentsId = contents && book.resolveHref(contents.href)?.id;
-  const entries = withChildren(book.getToc()).map(({ href, level }) => ({
+  const entries = withChildren(book.getToc()).map(({ href, label, level }) => ({
     id: book.resolveHref(href)?.id,
+    title: label,
     level,
+    place: '',
   }));
   return book.getSpine().map((chapter) => ({
-    level: entries.find(({ id }) => id === chapter.id)?.level,
     html: bodyOf(parts.loadText(chapter)),
+    entries: entries.filter(({ id }) => id === chapter.id),
     isContents: chapter.id === contentsId,
   }));
 }
@@ -48,15 +50,14 @@ function olderSpine(book: Mobi): SpineItem[] {
   const { mobiFile } = inside(book);
   const entries = withChildren(mobiFile.getNCX() ?? []);
   const contents = findContentsOffset(Buffer.from(mobiFile.loadTextBuffer(0)).toString('latin1'));
-  return book.getSpine().map(({ text, start, end = Number.POSITIVE_INFINITY }) => {
-    const entry = entries.find(({ offset }) => offset >= start && offset < end);
-    return {
-      title: entry?.label,
-      level: entry?.level,
-      html: text,
-      isContents: contents >= start && contents < end,
-    };
-  });
+  return book.getSpine().map(({ text, start, end = Number.POSITIVE_INFINITY }) => ({
+    html: text,
+    entries: entries
+      .filter(({ offset }) => offset >= start && offset < end)
+      // It knows no levels, but that of chapters: they begin on a page of their own.
+      .map(({ label, level }, at) => ({ title: label, level: level + Math.min(at, 1), place: '' })),
+    isContents: contents >= start && contents < end,
+  }));
 }
 
 /** The head of the text names it, which the library leaves out of the first chapter. */

@@ -90,23 +90,58 @@ describe.each([
 it.each([
   ['a file for each section', ['a', 'b', 'c', 'd', 'e', 'f']],
   ['a file for each part', ['a#1', 'a#2', 'a#3', 'd#4', 'd#5', 'd#6']],
-])('cuts a book at the chapters of its table of contents, with %s', async (_, places) => {
-  const titles = ['第一部分', '光的旅行', '在叶子里', '第二部分', '糖的用处', '在根里'];
-  const link = (at: number, below = '') =>
-    `<li><a href="${places[at]!.replace(/#|$/, '.xhtml$&')}">${titles[at]}</a><ol>${below}</ol></li>`;
-  const files: Record<string, string> = {};
-  for (const [at, place] of places.entries()) {
-    const name = `${place[0]}.xhtml`;
-    const text = at % 3 === 0 ? '' : sentences(at * 40, at * 40 + 39);
-    files[name] = `${files[name] ?? '<body>'}<h2 id="${place.slice(2)}">${titles[at]}</h2><p>${text}</p>`;
-  }
-  const nav = `<nav epub:type="toc"><ol>${link(0, link(1, link(2)))}${link(3, link(4, link(5)))}</ol></nav>`;
-  const item = '<item id="nav" href="nav.xhtml" properties="nav"/>';
-  const segments = await segmentsOf('epub', epubOf({ ...files, 'nav.xhtml': nav }, Object.keys(files), item));
-  expect(segments.map(({ title }) => title)).toEqual(['光的旅行', '糖的用处']);
-  expect(segments[1]!.content).toMatch(
-    /^第二部分\s+糖的用处\s+第160句.*第199句.*\s+在根里\s+第200句.*第239句/,
-  );
+  ['a file for each part, to which all of its entries lead', ['a', 'a', 'a', 'd', 'd', 'd']],
+  ['all entries leading to the first file', ['a', 'b', 'c', 'd', 'e', 'f'], 'aaaaaa'],
+])(
+  'cuts a book at the chapters of its table of contents, with %s',
+  async (_, places, leads: ArrayLike<string> = places) => {
+    const titles = ['第一部分', '光的旅行', '在叶子里', '第二部分', '糖的用处', '在根里'];
+    const link = (at: number, below = '') =>
+      `<li><a href="${leads[at]!.replace(/#|$/, '.xhtml$&')}">${titles[at]}</a><ol>${below}</ol></li>`;
+    const files: Record<string, string> = {};
+    for (const [at, place] of places.entries()) {
+      const name = `${place[0]}.xhtml`;
+      const text = at % 3 === 0 ? '' : sentences(at * 40, at * 40 + 39);
+      files[name] = `${files[name] ?? '<body>'}<h2 id="${place.slice(2)}">${titles[at]}</h2><p>${text}</p>`;
+    }
+    const nav = `<nav epub:type="toc"><ol>${link(0, link(1, link(2)))}${link(3, link(4, link(5)))}</ol></nav>`;
+    const item = '<item id="nav" href="nav.xhtml" properties="nav"/>';
+    const segments = await segmentsOf(
+      'epub',
+      epubOf({ ...files, 'nav.xhtml': nav }, Object.keys(files), item),
+    );
+    expect(segments.map(({ title }) => title)).toEqual(['光的旅行', '糖的用处']);
+    expect(segments[1]!.content).toMatch(
+      /^第二部分\s+糖的用处\s+第160句.*第199句.*\s+在根里\s+第200句.*第239句/,
+    );
+  },
+);
+
+it('finds the chapters of a book whose table of contents lists all links', async () => {
+  const link = (place: string, title: string) =>
+    `<p><a href="${place.replace(/#|$/, '.xhtml$&')}">${title}</a></p>`;
+  const text = (title: string, from: number) => `<body>${title}<p>${sentences(from, from + 39)}</p>`;
+  const listed = link('b', '1.1 叶子') + link('c', '1.2 气孔') + link('d#2', '习题');
+  const files = {
+    'list.xhtml': `<body>${link('a', '第一章 光')}${listed}${link('d', '第二章 糖')}`,
+    'a.xhtml': `<body><h1>第一章 光</h1>${listed}`,
+    'b.xhtml': text('<h2>1.1 叶子</h2>', 1),
+    'c.xhtml': text('<h2>1.2 气孔</h2>', 41),
+    'd.xhtml': text('<h1>第二章 糖</h1>', 81),
+    'e.xhtml': '<body><p id="1">1 糖是甜的。</p><p id="2">2 水不甜。</p>',
+  };
+  const links = [
+    link('a', `第一章 光${'1.1 叶子 1.2 气孔 '.repeat(9)}`),
+    ...[link('d', '第二章 糖'), link('e#1', '1'), link('e#2', '2'), link('b#0', '↩︎')],
+  ];
+  const nav = '<item id="nav" href="nav.xhtml" properties="nav"/>';
+  const spine = ['list.xhtml', 'a.xhtml', 'b.xhtml', 'c.xhtml', 'd.xhtml', 'd.xhtml#2', 'e.xhtml'];
+  const contents = `<nav epub:type="toc">${links.join('')}</nav>`;
+  const segments = await segmentsOf('epub', epubOf({ ...files, 'nav.xhtml': contents }, spine, nav));
+  expect(segments.map(({ title }) => title)).toEqual(['第一章 光', '第二章 糖']);
+  const all = segments.map(({ content }) => content).join('\n');
+  expect(all.match(/第\d+句/g)).toEqual(Array.from({ length: 120 }, (_, i) => `第${i + 1}句`));
+  expect(all).toMatch(/1 糖是甜的。\s+2 水不甜。$/);
 });
 
 const cut = (text: string, fileType = 'txt') =>
@@ -160,6 +195,27 @@ it.each([
   expect(cut(text)).toEqual(expected);
 });
 
+it('gives long chapters a lesson for each section, with the name of its chapter where its own says little', () => {
+  const chapter = (title: string) =>
+    `${title}\n\n第一节 根\n\n${lines(300, 99)}\n\n第二节 叶\n\n${lines(300, 99)}`;
+  expect(cut(['第一章 水', '第二章 光'].map(chapter).join('\n\n'))).toEqual([
+    '第一章 水 · 第一节 根|30314',
+    '第一章 水 · 第二节 叶|30298',
+    '第二章 光 · 第一节 根|30314',
+    '第二章 光 · 第二节 叶|30298',
+  ]);
+});
+
+it('keeps a program whole where a chapter is cut', () => {
+  const program = `\`\`\`\n${Array.from({ length: 99 }, () => `if x:\n\n    y = ${'1'.repeat(40)}`).join('\n')}\n\`\`\``;
+  const parts = cutIntoSegments(
+    { text: `第一章\n\n${lines(39, 2000)}\n\n${program}\n\n${lines(9, 99)}` },
+    'txt',
+    'a.txt',
+  );
+  expect(parts.map(({ content }) => content.includes(program))).toEqual([false, true]);
+});
+
 it('keeps Markdown whole, whatever its headings, or cuts it at one when it is too long', () => {
   const section = (title: string) => `# ${title}\n\n${lines(30, 999)}`;
   const book = ['光', '糖', '水'].map(section).join('\n\n## 练习\n\n');
@@ -178,9 +234,7 @@ it('goes on with a chapter whose title stands at the head of each page', () => {
   ].map(page);
   expect(cut(text.join('\n\n'))).toEqual([
     '第一部 光|300',
-    '第一章 光反应|300',
-    '第一节 水 3|902',
-    '第二节 氧 …… 6|902',
+    '第一章 光反应|2129',
     '第二部 糖|300',
     '第一章 光反应|300',
     'Chapter 2|300',

@@ -1,10 +1,10 @@
 /** Cuts a document into the segments of a course: its chapters, as their author has set them. */
 import { documentTitle } from '../chunks/chunkDocument.ts';
-import { isSubsection, isTitle, readTitle } from '../chunks/contents.ts';
+import { isTitle, readTitle } from '../chunks/contents.ts';
 import { isChapterHeading, splitByChapterHeadings, splitParagraphs } from '../chunks/sections.ts';
-import { chapterLevel } from '../parse/chapterTitles.ts';
+import { joinSections } from '../parse/chapterTitles.ts';
 import { type DocumentChapter, isPlaceTitle, type ParsedDocument } from '../parse/document.ts';
-import { joinSlightChapters, lengthOf, SHORTEST_LESSON, withTitle } from './frontMatter.ts';
+import { joinSlightChapters, SHORTEST_LESSON } from './frontMatter.ts';
 import { joinRunningHeads } from './runningHeads.ts';
 
 /** Without the blank lines between its paragraphs. */
@@ -17,38 +17,26 @@ export function cutIntoSegments(
 ): DocumentChapter[] {
   const title = documentTitle(filename) || /^#\s+(\S.*)/m.exec(document.text)?.[1]?.trim() || '正文';
   return joinSlightChapters(findChapters(document, fileType))
-    .map((chapter) => (chapter.title === '' ? { ...chapter, title } : chapter))
+    .map((chapter, _, all) => ({ title: fullTitle(chapter, all) || title, content: chapter.content }))
     .flatMap(splitLongSegment);
+}
+
+/** "第二节" says little without its chapter, nor does a title that each chapter has. */
+function fullTitle({ title, within }: DocumentChapter, all: readonly DocumentChapter[]): string {
+  const isClear = readTitle(title).rank !== 2 && all.filter((other) => other.title === title).length === 1;
+  return within === undefined || isClear ? title : `${within} · ${title}`;
 }
 
 /** Text without a chapter has no title. Markdown stays whole: its headings mark sections of a few lines. */
 function findChapters({ text, chapters, titles }: ParsedDocument, fileType: string): DocumentChapter[] {
-  if (chapters && chapters.length > 0)
-    return joinSections(chapters.flatMap((chapter) => chapter.sections ?? chapter));
+  if (chapters && chapters.length > 0) return chapters;
   if (fileType === 'md') return [{ title: '', content: text.trim() }];
   const found = withFullTitles(joinRunningHeads(splitByChapterHeadings(text, titles)));
   // Each paragraph that stands before the first heading came as a chapter by itself.
   const first = found.findIndex(({ title }) => !isPlaceTitle(title));
   const opening = found.slice(0, first < 0 ? found.length : first).map(({ content }) => content);
-  const named = found.slice(opening.length);
+  const named = joinSections(found.slice(opening.length));
   return opening.length > 0 ? [{ title: '', content: opening.join('\n\n') }, ...named] : named;
-}
-
-/** Many books keep each section by itself. Their table of contents and its number tell that it belongs to a chapter. */
-function joinSections(chapters: readonly DocumentChapter[]): DocumentChapter[] {
-  const levelOf = ({ title, level = 0 }: DocumentChapter) => level + (isSubsection(title) ? 0.5 : 0);
-  const listed = chapters.filter(({ level }) => level !== undefined);
-  const known = listed.length > 1 ? listed : chapters;
-  const headings = known.map((chapter) => ({ title: chapter.title, level: levelOf(chapter) }));
-  const lowest = chapterLevel(headings, lengthOf(chapters));
-  const joined: DocumentChapter[] = [];
-  for (const chapter of chapters) {
-    const last = joined.at(-1);
-    const isUnknown = known === listed && chapter.level === undefined && isPlaceTitle(chapter.title);
-    if (last && (isUnknown || levelOf(chapter) > lowest)) last.content += `\n\n${withTitle(chapter)}`;
-    else joined.push({ ...chapter });
-  }
-  return joined;
 }
 
 /** Many books set the number of a chapter on a line of its own, above its title. */
@@ -86,7 +74,7 @@ function packParagraphs(content: string): string[] {
   if (content.length <= SEGMENT_MAX_CHARS) return [content];
   const parts: string[][] = [[]];
   let size = 0;
-  for (const paragraph of splitParagraphs(content).flatMap(piecesOfHugeParagraph)) {
+  for (const paragraph of joinPrograms(splitParagraphs(content)).flatMap(piecesOfHugeParagraph)) {
     if (size > 0 && size + paragraph.length > SEGMENT_MAX_CHARS) {
       const next = cutOffLastSection(parts.at(-1)!);
       parts.push(next);
@@ -97,6 +85,21 @@ function packParagraphs(content: string): string[] {
   }
   if (size < SHORTEST_LESSON) parts.at(-2)!.push(...parts.pop()!);
   return parts.map((paragraphs) => paragraphs.join('\n\n'));
+}
+
+/** A longer one has lost its end. */
+const LONGEST_PROGRAM = 20_000;
+
+/** Blank lines in a program end no paragraph: between two parts it would turn all text below it into a program. */
+function joinPrograms(paragraphs: readonly string[]): string[] {
+  const joined: string[] = [];
+  let isOpen = false;
+  for (const paragraph of paragraphs) {
+    if (isOpen && joined.at(-1)!.length < LONGEST_PROGRAM) joined.push(`${joined.pop()}\n\n${paragraph}`);
+    else joined.push(paragraph);
+    if ((paragraph.match(/^\s*```/gm)?.length ?? 0) % 2 === 1) isOpen = !isOpen;
+  }
+  return joined;
 }
 
 /** Takes the section that goes on in the next part, under the highest Markdown heading that leaves at least half. */

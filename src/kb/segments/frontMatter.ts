@@ -3,7 +3,7 @@ import { log } from '../../shared/log.ts';
 import { isList, readTitle, shareOfSentences } from '../chunks/contents.ts';
 import { isChapterHeading } from '../chunks/sections.ts';
 import { estimateTokens } from '../chunks/tokens.ts';
-import { type DocumentChapter, isPlaceTitle } from '../parse/document.ts';
+import { type DocumentChapter, lengthOf, withTitle } from '../parse/document.ts';
 
 const oneOf = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?:（\\d+）)?$`, 'i');
 const LIST = oneOf('(?:tableof)?contents|(?:list|index)of.+|(?:general)?index|.{0,6}(?:目录|索引)');
@@ -11,6 +11,7 @@ const COVER = oneOf('cover|封面|titlepage|书名页|扉页|copyright|出版信
 const PREFACE = oneOf(
   'abstract|摘要|preface|前言|序言|acknowled(?:ge?)?ments|致谢|dedication|题献',
   'messageto(?:students|teachers)|abouttheauthor|关于作者|references|bibliography|参考文献',
+  '(?:foot|end)?notes|注释|脚注|尾注',
 );
 /** A chapter of its own, but also the last heading that is known of many papers. */
 const INTRODUCTION = oneOf('introduction|引言|绪论');
@@ -54,12 +55,13 @@ interface Group {
 }
 
 /** A heading like "Introduction" can be the last one that was found. Then it says nothing about the text below it. */
-function withoutMisnomer({ title, content }: DocumentChapter, total: number): DocumentChapter {
+function withoutMisnomer(chapter: DocumentChapter, total: number): DocumentChapter {
+  const { title, content } = chapter;
   const { name, hasPage } = readTitle(title);
   const isFrontMatter = [PREFACE, INTRODUCTION, LIST].some((names) => names.test(name)) || hasPage;
   return isFrontMatter && content.length > total / 2
     ? { title: '', content: `${title}\n\n${content}`.trim() }
-    : { title, content };
+    : chapter;
 }
 
 function isPreface({ title, content }: DocumentChapter, isFirst: boolean): boolean {
@@ -79,18 +81,9 @@ function isNoText({ title, content }: DocumentChapter, isFewPages: boolean, isFi
   return isTitlePage || isImprint;
 }
 
-export function lengthOf(chapters: readonly DocumentChapter[]): number {
-  return chapters.reduce((sum, { content }) => sum + content.length, 0);
-}
-
 function joinGroup({ chapters, main }: Group): DocumentChapter {
   const [first = { title: '', content: '' }, ...others] = chapters;
   if (others.length === 0) return first;
-  const [{ title } = first] = main.toSorted((a, b) => b.content.length - a.content.length);
-  return { title, content: chapters.map(withTitle).join('\n\n').trim() };
-}
-
-/** Its text, under its title. */
-export function withTitle({ title, content }: DocumentChapter): string {
-  return content.startsWith(title) || isPlaceTitle(title) ? content : `${title}\n\n${content}`;
+  const [longest = first] = main.toSorted((a, b) => b.content.length - a.content.length);
+  return { ...longest, content: chapters.map(withTitle).join('\n\n').trim() };
 }

@@ -1,0 +1,82 @@
+import { readTitle } from '../chunks/contents.ts';
+import type { Page } from './PageWriter.ts';
+
+/** Of a book's table of contents. */
+export interface Entry {
+  title: string;
+  /** The lowest number is the highest. */
+  level: number;
+  /** The element at which it begins; empty for the whole file. Absent where only the title tells. */
+  place?: string;
+}
+
+/**
+ * The entries that begin on a page, by their lines, and those that may begin on a later one. Some programs let several lead
+ * to one place, or to the top of a printed page. Then their titles tell where they are.
+ */
+export function findEntries(
+  page: Page,
+  entries: readonly Entry[],
+): { starts: Map<number, Entry>; rest: Entry[] } {
+  const starts = new Map<number, Entry>();
+  const rest: Entry[] = [];
+  let linesOf: Map<string, number[]> | null = null;
+  let last = -1;
+  for (const entry of entries) {
+    const place = entry.place === '' ? 0 : page.places.get(entry.place ?? '');
+    const title = withoutBlanks(entry.title);
+    let line = place;
+    if (place === undefined || starts.has(place) || !isNamed(page.lines, place, title)) {
+      linesOf ??= linesByTitle(page);
+      const lines = linesOf.get(title) ?? [];
+      // What lies behind is of no use to later entries either.
+      while (lines.length > 0 && lines.at(-1)! <= last) lines.pop();
+      line = lines.pop() ?? place;
+    }
+    if (line === undefined || starts.has(line)) rest.push(entry);
+    else {
+      starts.set(line, entry);
+      last = line;
+    }
+  }
+  return { starts, rest };
+}
+
+/** Its heading can have a number more or less, also on a line above it. */
+function isNamed(lines: readonly string[], place: number, title: string): boolean {
+  const heading = withoutBlanks(lines[place] || lines[place + 1] || '');
+  return heading.includes(title) || title.includes(heading) || readTitle(heading).number !== '';
+}
+
+/** The last ones first. */
+function linesByTitle({ lines, headings, links }: Page): Map<string, number[]> {
+  const found = new Map<string, number[]>();
+  const add = (title: string, line: number) => {
+    if (found.has(title)) found.get(title)!.push(line);
+    else found.set(title, [line]);
+  };
+  let below = '';
+  for (let line = lines.length - 1; line >= 0; line--) {
+    const title = lines[line]!.length > LONGEST_TITLE ? '' : withoutBlanks(lines[line]!);
+    if (title !== '' && (headings.has(line) || !links.has(line))) {
+      add(title, line);
+      // Its number can stand above it.
+      if (below !== '') add(title + below, line);
+    }
+    if (lines[line] !== '') below = title;
+  }
+  return found;
+}
+
+const LONGEST_TITLE = 100;
+
+/** Some programs take the whole text of a chapter for its title. */
+export function withShortTitle(entry: Entry, { lines, places }: Page): Entry {
+  if (entry.title !== '' && entry.title.length <= LONGEST_TITLE) return entry;
+  const title = lines.slice(places.get(entry.place ?? '') ?? 0).find((line) => line !== '') ?? '';
+  return { ...entry, title: title.length > LONGEST_TITLE ? '' : title };
+}
+
+function withoutBlanks(text: string): string {
+  return text.replace(/\s+/g, '');
+}
