@@ -72,14 +72,14 @@ async function repair(path: string): Promise<void> {
 /** Deletes what nobody has listened to for the longest time, when there is more than is kept. It can be made again. */
 export async function dropOldSpeech(keptBytes = KEPT_BYTES): Promise<void> {
   const folder = ttsCacheDir();
-  const files = await Promise.all(
-    (await readdir(folder)).map(async (name) => {
-      const path = join(folder, name);
-      // One that is just being written may have got its name meanwhile.
-      const stats = await stat(path).catch(() => null);
-      return { path, size: stats?.size ?? 0, heardAt: stats?.atimeMs ?? 0 };
-    }),
-  );
+  const files: { path: string; size: number; heardAt: number }[] = [];
+  // One after the other: what a page wants from the disk would wait for all of them.
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name);
+    // One that is just being written may have got its name meanwhile.
+    const stats = await stat(path).catch(() => null);
+    files.push({ path, size: stats?.size ?? 0, heardAt: stats?.atimeMs ?? 0 });
+  }
   let bytes = files.reduce((sum, { size }) => sum + size, 0);
   for (const { path, size } of files.sort((a, b) => a.heardAt - b.heardAt)) {
     if (bytes <= keptBytes) return;
