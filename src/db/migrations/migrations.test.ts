@@ -1,5 +1,8 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { version } from '../../../package.json';
 import { insertFlashcard, setFlashcardsCollected } from '../cards/flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { SCHEMA_SQL } from '../schema/schema.ts';
@@ -83,13 +86,15 @@ const EARLY_FILE = `
   CREATE TABLE mastery_daily (day TEXT);
 `;
 
-function openEarlyFile(): void {
+function openFile(content: string): void {
   const file = new Database(databaseFile());
   file.pragma('foreign_keys = OFF');
-  file.exec(EARLY_FILE);
+  file.exec(content);
   file.close();
   getDatabase();
 }
+
+const openEarlyFile = () => openFile(EARLY_FILE);
 
 function rows(sql: string): unknown[] {
   return getDatabase().prepare(sql).raw().all();
@@ -149,18 +154,47 @@ test('an early file keeps all its data and gets what later versions added', () =
   expect(rows(`SELECT name FROM sqlite_master WHERE name = 'mastery_daily'`)).toEqual([]);
 });
 
-test('a migrated file has the columns and indexes of a new one, and its next opening changes nothing', () => {
-  openEarlyFile();
-  const fresh = new Database(':memory:');
-  fresh.exec(SCHEMA_SQL);
-  runMigrations(fresh, { hadLessons: false, reportFts: () => {} });
-  expect(layout(getDatabase())).toEqual(layout(fresh));
-  fresh.close();
+const RELEASES = join(import.meta.dirname, '../schema/releases');
 
-  const before = dumpDatabase();
-  reopenDatabase();
-  expect(dumpDatabase()).toEqual(before);
+test('the schema of this release is kept for the migrations of later ones', () => {
+  const file = join(RELEASES, `${version}.sql`);
+  const isKept = existsSync(file);
+  const definitions = `SELECT sql FROM sqlite_master WHERE sql > '' AND name NOT GLOB 'sqlite_*' AND name NOT GLOB '*_fts_*'`;
+  if (!isKept) writeFileSync(file, `${rows(definitions).join(';\n')};\n`);
+  expect(isKept, `${file} has just been written, and is to be committed`).toBe(true);
 });
+
+const RELEASED = readdirSync(RELEASES).map((name) => [name, readFileSync(join(RELEASES, name), 'utf8')]);
+
+test.each([['an early version', EARLY_FILE], ...RELEASED])(
+  'a file of %s gets the columns and indexes of a new one, and its next opening changes nothing',
+  (_, content) => {
+    openFile(content!);
+    expect(layout(getDatabase())).toEqual(layout(newFile()));
+    const before = dumpDatabase();
+    reopenDatabase();
+    expect(dumpDatabase()).toEqual(before);
+  },
+);
+
+test('a value that is new in any list is taken by older files too', () => {
+  openFile(SCHEMA_SQL.replaceAll(/, '\w+'\)\)/g, '))'));
+  const lists = (database: Pick<Database.Database, 'prepare'>) =>
+    database
+      .prepare(`SELECT sql FROM sqlite_master WHERE sql LIKE '%CHECK%' ORDER BY name`)
+      .pluck()
+      .all()
+      .map((sql) => (sql as string).match(/CHECK .*/g));
+  expect(lists(getDatabase())).toEqual(lists(newFile()));
+});
+
+function newFile(): Database.Database {
+  const database = new Database(':memory:');
+  onTestFinished(() => void database.close());
+  database.exec(SCHEMA_SQL);
+  runMigrations(database, { hadLessons: false, reportFts: () => {} });
+  return database;
+}
 
 function layout(database: Pick<Database.Database, 'prepare' | 'pragma'>) {
   const names = database.prepare(

@@ -7,7 +7,7 @@
 import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
 import { TABLES, type TableName } from '../schema/schema.ts';
-import { hasColumn, storedDefinition, tableExists } from './catalogue.ts';
+import { hasColumn, tableExists } from './catalogue.ts';
 import { migrateEmbeddings, setupChunkFts } from './chunks.ts';
 import {
   migrateCardImportance,
@@ -17,7 +17,7 @@ import {
 } from './flashcards.ts';
 import { markPartlyTaught, migrateAttendance, migrateLessons } from './lessons.ts';
 import { migrateReviewSubject, openLegacyThreads } from './reviews.ts';
-import { addMissingColumns, createLateIndexes, rebuildTable } from './tables.ts';
+import { addMissingColumns, createLateIndexes, rebuildTable, widenLists } from './tables.ts';
 
 export interface Opening {
   /** Whether the file knew lessons before this opening. */
@@ -28,7 +28,6 @@ export interface Opening {
 
 export function runMigrations(database: Database, { hadLessons, reportFts }: Opening): void {
   migrateDocumentOrder(database);
-  rebuildTasksTable(database);
   if (hasColumn(database, 'learning_courses', 'mindmap_id')) {
     rebuildTable(database, 'learning_courses');
     log.info('[DB] Migration: rebuilt learning_courses without mindmap_id');
@@ -49,6 +48,7 @@ export function runMigrations(database: Database, { hadLessons, reportFts }: Ope
 
   for (const table of Object.keys(TABLES) as TableName[]) {
     addMissingColumns(database, table);
+    widenLists(database, table);
     createLateIndexes(database, table);
   }
   reportFts(setupChunkFts(database));
@@ -76,12 +76,6 @@ function migrateDocumentOrder(database: Database): void {
         FROM documents
       ) AS numbered WHERE numbered.id = documents.id`);
   })();
-}
-
-function rebuildTasksTable(database: Database): void {
-  if (storedDefinition(database, 'tasks').includes(`'correct'`)) return;
-  rebuildTable(database, 'tasks');
-  log.info('[DB] Migration: rebuilt tasks table with extended task_type CHECK (+correct)');
 }
 
 /** Lectures of a whole branch, which no longer exist, kept their places under the name of its first card too. */

@@ -22,6 +22,25 @@ export function addMissingColumns(
   return true;
 }
 
+/** A file refuses every value that the lists of its tables lack, and they stay as they were when it was made. */
+export function widenLists(database: Database, table: TableName): void {
+  const present = allowedValues(storedDefinition(database, table));
+  const added = Array.from(allowedValues(createTableSql(table, TABLES[table])), ([column, values]) => {
+    const known = present.get(column) ?? values;
+    const missing = values.filter((value) => !known.includes(value));
+    return missing.length > 0 ? `${column} CHECK (+${missing.join(', ')})` : '';
+  }).filter(Boolean);
+  if (added.length === 0) return;
+  rebuildTable(database, table);
+  log.info(`[DB] Migration: rebuilt ${table} table with extended ${added.join(', ')}`);
+}
+
+/** By column. */
+function allowedValues(definition: string): Map<string, string[]> {
+  const lists = definition.matchAll(/(\w+)\s+IN\s*\(([^)]*)\)/gi);
+  return new Map(Array.from(lists, ([, column, list]) => [column!, list!.match(/'[^']*'/g) ?? []]));
+}
+
 /** One that is defined differently by now is made anew. */
 export function createLateIndexes(database: Database, table: TableName): void {
   for (const [name, definition] of Object.entries(TABLES[table].lateIndexes ?? {})) {

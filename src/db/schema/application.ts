@@ -1,19 +1,6 @@
+import { PROVIDER_TYPES } from '../../shared/records/provider.ts';
+import { TASK_STATES, TASK_TYPES } from '../../shared/records/task.ts';
 import { ID, oneOf, type TableDefinition } from './definition.ts';
-
-const TASK_TYPES = [
-  'generate',
-  'expand',
-  'enrich',
-  'correct',
-  'course_build',
-  'learning',
-  'source_map',
-  'recap',
-  'exam',
-  'slide_animation',
-];
-const TASK_STATES = ['pending', 'running', 'completed', 'failed', 'stopped', 'restarting'];
-const PROVIDER_TYPES = ['openai', 'anthropic', 'google', 'local', 'deepseek', 'qwen', 'custom'];
 
 export const APPLICATION_TABLES = {
   tasks: {

@@ -11,7 +11,7 @@ export interface TableDefinition {
 
 export const ID = 'INTEGER PRIMARY KEY AUTOINCREMENT';
 
-export function oneOf(column: string, values: string[]): string {
+export function oneOf(column: string, values: readonly string[]): string {
   return `CHECK (${column} IN (${values.map((value) => `'${value}'`).join(', ')}))`;
 }
 

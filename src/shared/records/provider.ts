@@ -1,4 +1,13 @@
-export type ProviderType = 'openai' | 'anthropic' | 'google' | 'local' | 'deepseek' | 'qwen' | 'custom';
+export const PROVIDER_TYPES = [
+  'openai',
+  'anthropic',
+  'google',
+  'local',
+  'deepseek',
+  'qwen',
+  'custom',
+] as const;
+export type ProviderType = (typeof PROVIDER_TYPES)[number];
 
 export const DEFAULT_TEMPERATURE = 0.7;
 export const DEFAULT_MAX_TOKENS = 40960;

@@ -1,16 +1,20 @@
-export type TaskType =
-  | 'generate'
-  | 'expand'
-  | 'enrich'
-  | 'correct'
-  | 'course_build'
-  | 'learning'
-  | 'source_map'
-  | 'recap'
-  | 'exam'
-  | 'slide_animation';
+/** The database takes no other: a file that doesn't know a new one yet learns it when it is opened. */
+export const TASK_TYPES = [
+  'generate',
+  'expand',
+  'enrich',
+  'correct',
+  'course_build',
+  'learning',
+  'source_map',
+  'recap',
+  'exam',
+  'slide_animation',
+] as const;
+export const TASK_STATES = ['pending', 'running', 'completed', 'failed', 'stopped', 'restarting'] as const;
 
-export type TaskStatus = 'pending' | 'running' | 'completed' | 'failed' | 'stopped' | 'restarting';
+export type TaskType = (typeof TASK_TYPES)[number];
+export type TaskStatus = (typeof TASK_STATES)[number];
 
 /** The types that `ai:startTask` runs; all others are started by their own features. */
 export type EditorTaskType = Extract<TaskType, 'generate' | 'expand' | 'enrich' | 'correct' | 'source_map'>;
