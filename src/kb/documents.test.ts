@@ -80,7 +80,7 @@ it('keeps a document that it cannot read, with the reason', async () => {
   const { id: kbId } = createKnowledgeBase('坏文件');
   const cases = [
     [library.file('a.pptx', 'x'), 'Unsupported file type: pptx'],
-    [library.file('b.pdf', 'y'), 'Failed to parse PDF: '],
+    [library.file('b.pdf', 'y'), '这份文件打不开，可能已损坏或没下载完整'],
     [library.file('c.txt', ' \n'), '未能从该文档解析出任何可索引内容'],
   ] as const;
   for (const [file, message] of cases) await expect(uploadDocument(kbId, file)).rejects.toThrow(message);

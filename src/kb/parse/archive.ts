@@ -1,6 +1,7 @@
 /** Reads single files out of a zip archive, into memory only: a name inside it never becomes a path of this computer. */
 import type { Readable } from 'node:stream';
 import { type Entry, openPromise, type ZipFile } from 'yauzl';
+import { UnreadableFile } from './document.ts';
 
 /** A few kilobytes can hold gigabytes. More than this would not fit into one text anyway. */
 const UNPACKED_LIMIT = 512 * 1024 * 1024;
@@ -35,7 +36,7 @@ async function listEntries(file: ZipFile): Promise<Archive> {
       if (!entry) throw new Error(`${name} is missing`);
       // The reader stops with an error where an entry is longer than it says.
       unpacked += entry.uncompressedSize;
-      if (unpacked > UNPACKED_LIMIT) throw new Error('解压后超过 512 MB');
+      if (unpacked > UNPACKED_LIMIT) throw new UnreadableFile('这份文件解压后超过 512 MB，拆成几份再上传');
       return collect(await file.openReadStreamPromise(entry));
     },
   };

@@ -35,8 +35,11 @@ export function isPlaceTitle(title: string): boolean {
   return /^章节 \d+$/.test(title);
 }
 
-/** Says in a whole sentence why a file gives no text; all other failures are told with the library's own words. */
+/** Says to its owner why a file gives no text. */
 export class UnreadableFile extends Error {}
+
+/** What the libraries say of it stands in the log. */
+export const DAMAGED_FILE = '这份文件打不开，可能已损坏或没下载完整';
 
 /** More than a hundred thick books. A small file that holds more was made to do harm, or by mistake. */
 const MOST_CHARACTERS = 20_000_000;

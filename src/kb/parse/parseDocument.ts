@@ -6,7 +6,7 @@ import { Worker } from 'node:worker_threads';
 import { userDataDir } from '../../base/paths.ts';
 import { log } from '../../shared/log.ts';
 import { createQueue } from '../../shared/queue.ts';
-import type { DocumentChapter, ParsedDocument } from './document.ts';
+import { DAMAGED_FILE, type DocumentChapter, type ParsedDocument } from './document.ts';
 import type { Reading, ReadingJob, ThreadMessage } from './readingThread.ts';
 import readingThread from './readingThread.ts?thread';
 
@@ -52,8 +52,6 @@ async function readInThread(job: ReadingJob): Promise<unknown> {
   let pageTimer: NodeJS.Timeout | undefined;
   try {
     return await new Promise((resolve, reject) => {
-      const fail = (reason: string) =>
-        reject(new Error(`Failed to parse ${job.fileType.toUpperCase()}: ${reason}`));
       const giveUp = () => reject(new Error('这份文件太大或已损坏'));
       const memoryBefore = process.memoryUsage.rss();
       const checkMemory = () => {
@@ -68,10 +66,12 @@ async function readInThread(job: ReadingJob): Promise<unknown> {
         } else if ('error' in message) reject(new Error(message.error));
         else resolve(message.result);
       });
-      worker.on('error', (error: NodeJS.ErrnoException) =>
-        error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? giveUp() : fail(error.message),
-      );
-      worker.on('exit', () => fail('读取中断'));
+      worker.on('error', (error: NodeJS.ErrnoException) => {
+        if (error.code === 'ERR_WORKER_OUT_OF_MEMORY') return giveUp();
+        log.error('[DocumentParser] The reading thread failed:', error);
+        reject(new Error(DAMAGED_FILE));
+      });
+      worker.on('exit', () => reject(new Error('读取中断，请重试')));
     });
   } finally {
     for (const timer of [...timers, pageTimer]) clearTimeout(timer);

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { useTemporaryFolder } from '../library.fixture.ts';
@@ -214,6 +214,7 @@ it('says that a PDF holds only pictures, or has a password', async () => {
 it.each([
   ['utf-8', Buffer.from('\ufeff第一章\r\n')],
   ['utf-16', Buffer.from('\ufeff第一章\r\n', 'utf16le')],
+  ['utf-16 of other computers', Buffer.from('\ufeff第一章\r\n', 'utf16le').swap16()],
   ['gbk', Buffer.from('b5dad2bbd5c20d0a', 'hex')],
   ['big5', Buffer.from('b2c4a440b3b9a1410d0a', 'hex'), '第一章，\r\n'],
   ['windows-1252', Buffer.from('It isn\x92t a caf\xe9', 'latin1'), 'It isn’t a café'],
@@ -235,10 +236,23 @@ it('refuses a text that is too long to be cut', async () => {
   await expect(readDocument(path, 'md')).rejects.toThrow('这份文件超过 2000 万字，拆成几份再上传');
 });
 
+it.each(['epub', 'docx', 'mobi', 'pdf'])('says that a half %s file is damaged', async (type) => {
+  const path = join(folder(), 'half');
+  const whole = readFileSync(sample(type === 'pdf' ? 'columns.pdf' : `notes.${type}`));
+  writeFileSync(path, whole.subarray(0, whole.length / 2));
+  await expect(readDocument(path, type)).rejects.toThrow(/^这份文件打不开，可能已损坏或没下载完整$/);
+});
+
+it.each([
+  ['a book', sample('notes.docx')],
+  ['a program', process.execPath],
+])('takes %s with another ending for no text', async (_, path) => {
+  await expect(readDocument(path, 'txt')).rejects.toThrow('这份文件不是文本，可能改过扩展名');
+});
+
 it('says what is wrong with a file', async () => {
   await expect(readDocument('/nowhere/a.txt', 'txt')).rejects.toThrow('ENOENT: no such file');
   await expect(readDocument('/nowhere/a.epub', 'epub')).rejects.toThrow('Failed to parse EPUB: ENOENT');
-  await expect(readDocument(sample('notes.epub'), 'pdf')).rejects.toThrow('Failed to parse PDF: ');
   await expect(readDocument(sample('notes.epub'), 'PDF')).rejects.toThrow('Unsupported file type: PDF');
   await expect(readDocument(sample('notes.epub'), 'toString')).rejects.toThrow('Unsupported file type');
 });

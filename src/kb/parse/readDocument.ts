@@ -1,6 +1,5 @@
-import { errorMessage } from '../../shared/errorMessage.ts';
 import { log } from '../../shared/log.ts';
-import { checkLength, type ParsedDocument, UnreadableFile } from './document.ts';
+import { checkLength, DAMAGED_FILE, type ParsedDocument, UnreadableFile } from './document.ts';
 import { parseDocx } from './docx.ts';
 import { parseEpub } from './epub.ts';
 import { parseMobi } from './mobi.ts';
@@ -37,7 +36,9 @@ export async function readDocument(
   const document = await parse(path, onPage).catch((error) => {
     log.error(`[DocumentParser] ${kind} parse error:`, error);
     if (error instanceof UnreadableFile) throw error;
-    throw new Error(`Failed to parse ${kind}: ${errorMessage(error)}`);
+    // The system's own words tell of a file that is gone or locked.
+    if (error.syscall) throw new Error(`Failed to parse ${kind}: ${error.message}`);
+    throw new UnreadableFile(DAMAGED_FILE);
   });
   if (document.text !== '') return document;
   log.warn(`[DocumentParser] ${kind} text extraction yielded no content`);

@@ -1,12 +1,34 @@
 import { readFile } from 'node:fs/promises';
+import { UnreadableFile } from './document.ts';
 
 export async function readTextFile(path: string): Promise<string> {
-  return decodeText(await readFile(path));
+  const bytes = await readFile(path);
+  if (isNoText(bytes)) throw new UnreadableFile('这份文件不是文本，可能改过扩展名');
+  return decodeText(bytes);
+}
+
+/** Enough to tell. */
+const SAMPLE_BYTES = 64 * 1024;
+
+/** Programs, pictures and archives are full of bytes that no letter has, in whatever code. */
+function isNoText(bytes: Uint8Array): boolean {
+  if (utf16Of(bytes)) return false;
+  const sample = bytes.subarray(0, SAMPLE_BYTES);
+  // Terminals know the others: a bell, steps back, colours.
+  const strange = sample.filter((byte) => byte < 7 || (byte > 13 && byte < 26));
+  return strange.length > sample.length / 100;
+}
+
+/** Only its byte order mark tells. */
+function utf16Of([first, second]: Uint8Array): string | null {
+  if (first === 0xff && second === 0xfe) return 'utf-16le';
+  return first === 0xfe && second === 0xff ? 'utf-16be' : null;
 }
 
 /** Without its byte order mark. What is no UTF-8 comes from an older program. */
 export function decodeText(bytes: Uint8Array): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  const utf16 = utf16Of(bytes);
+  if (utf16) return new TextDecoder(utf16).decode(bytes);
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
