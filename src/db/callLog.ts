@@ -4,6 +4,7 @@ import { CALL_LOG_DAYS, type LlmLogRecord, type TokenUsage } from '../shared/rec
 import { getDatabase } from './index.ts';
 import { untilOurTurn } from './otherPrograms.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+import { insertRow, updateRow } from './writeRows.ts';
 
 export interface CallStart {
   task_id: number | null;
@@ -29,22 +30,10 @@ type LogRow = Omit<LlmLogRecord, 'created_at' | 'completed_at'> & {
 
 /** Rows that are deleted at one go; each holds the long texts of a call. */
 const PORTION = 50;
-const START_COLUMNS = ['task_id', 'task_type', 'provider_name', 'model_id', 'prompt', 'status', 'created_at'];
-const OUTCOME_COLUMNS = [
-  'status',
-  'response',
-  'error_message',
-  'duration_ms',
-  'input_tokens',
-  'output_tokens',
-  'total_tokens',
-  'cached_input_tokens',
-  'completed_at',
-];
 
 export function startLog(call: CallStart): number | null {
   try {
-    return insertRow(START_COLUMNS, { ...call, status: 'running', created_at: nowUnixSeconds() });
+    return insertRow('llm_logs', { ...call, status: 'running', created_at: nowUnixSeconds() });
   } catch (error) {
     log.warn('[LlmLog] startLog failed:', error);
     return null;
@@ -64,18 +53,8 @@ export function finishLog(logId: number | null, call: CallStart, outcome: CallOu
     completed_at: now,
   };
   try {
-    if (logId === null) {
-      insertRow([...new Set([...START_COLUMNS, ...OUTCOME_COLUMNS])], {
-        ...call,
-        ...values,
-        created_at: now,
-      });
-    } else {
-      const assignments = OUTCOME_COLUMNS.map((column) => `${column} = @${column}`).join(', ');
-      getDatabase()
-        .prepare(`UPDATE llm_logs SET ${assignments} WHERE id = @id`)
-        .run({ ...values, id: logId });
-    }
+    if (logId === null) insertRow('llm_logs', { ...call, ...values, created_at: now });
+    else updateRow('llm_logs', logId, values);
   } catch (error) {
     const step = logId === null ? 'fallback insert' : 'finishLog update';
     log.warn(`[LlmLog] ${step} failed:`, error);
@@ -119,15 +98,6 @@ async function deletePortions(sql: string): Promise<number> {
     if (changes === 0) return deleted;
     deleted += changes;
   }
-}
-
-function insertRow(columns: string[], values: object): number {
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO llm_logs (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})`,
-    )
-    .run(values);
-  return Number(lastInsertRowid);
 }
 
 function toLlmLogRecord(row: LogRow): LlmLogRecord {

@@ -2,6 +2,7 @@
 import type { Task, TaskSummary, TaskType } from '../shared/records/task.ts';
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+import { updateRow } from './writeRows.ts';
 
 /** The characters of a prompt that the task center has room for. */
 const PROMPT_SHOWN = 300;
@@ -59,10 +60,7 @@ export function listTaskSummaries(): TaskSummary[] {
 }
 
 export function updateTask(id: number, change: TaskChange): void {
-  const assignments = Object.keys(change).map((column) => `${column} = @${column}`);
-  getDatabase()
-    .prepare(`UPDATE tasks SET ${assignments.join(', ')}, updated_at = @now WHERE id = @id`)
-    .run({ ...change, now: nowUnixSeconds(), id });
+  updateRow('tasks', id, { ...change, updated_at: nowUnixSeconds() });
 }
 
 export function deleteTaskRow(id: number): void {

@@ -3,6 +3,7 @@ import type { CoverageRecord } from '../../shared/records/flashcard.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
 import { parseTextList } from '../storedJson.ts';
+import { replaceRow } from '../writeRows.ts';
 import { uniquePositiveIds } from './flashcards.ts';
 
 type CoverageRow = Omit<CoverageRecord, 'covered' | 'missing' | 'stale'> & {
@@ -41,12 +42,11 @@ export function countCoverageGaps(mindmapId: number): Map<number, { missing: num
 }
 
 export function saveCoverage({ covered, missing, ...record }: Omit<CoverageRecord, 'stale'>): void {
-  getDatabase()
-    .prepare(
-      `INSERT OR REPLACE INTO node_coverage (node_id, score, covered, missing, cards_at, computed_at)
-       VALUES (@node_id, @score, @covered, @missing, @cards_at, @computed_at)`,
-    )
-    .run({ ...record, covered: JSON.stringify(covered), missing: JSON.stringify(missing) });
+  replaceRow('node_coverage', {
+    ...record,
+    covered: JSON.stringify(covered),
+    missing: JSON.stringify(missing),
+  });
 }
 
 export type NodeSummary = Pick<MindmapNode, 'id' | 'title' | 'content'>;

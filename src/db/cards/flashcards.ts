@@ -3,6 +3,7 @@ import type { QuestionType } from '../../shared/questionTypes.ts';
 import type { Flashcard } from '../../shared/records/flashcard.ts';
 import { getDatabase } from '../index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+import { insertRow, updateRow } from '../writeRows.ts';
 import type { LearningContext } from './learningContext.ts';
 
 /**
@@ -48,56 +49,41 @@ export function countMapFlashcards(mindmapId: number): number {
   return count as number;
 }
 
+/** As a record has it. */
+function contentOf(card: CardContent) {
+  return {
+    node_id: card.node_id ?? null,
+    front: card.front,
+    back: card.back,
+    question_type: card.question_type,
+    options: card.options ?? [],
+    correct_answer: card.correct_answer ?? '',
+    importance: normalizeImportance(card.importance),
+  };
+}
+
 export function insertFlashcard(input: FlashcardInput): Flashcard {
   const now = nowUnixSeconds();
   const card = {
+    ...contentOf(input),
     course_id: input.course_id ?? null,
     lesson_id: input.lesson_id ?? null,
-    node_id: input.node_id ?? null,
     segment_id: input.segment_id ?? null,
-    front: input.front,
-    back: input.back,
-    question_type: input.question_type,
-    options: input.options ?? [],
-    correct_answer: input.correct_answer ?? '',
-    created_at: unixSecondsToIso(now),
-    importance: normalizeImportance(input.importance),
     collected: Number(input.collected) === 1 ? 1 : 0,
   };
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO flashcards (course_id, lesson_id, node_id, segment_id, session_id, front, back, question_type,
-         options, correct_answer, importance, collected, created_at)
-       VALUES (@course_id, @lesson_id, @node_id, @segment_id, @session_id, @front, @back, @question_type,
-         @options, @correct_answer, @importance, @collected, @created_at)`,
-    )
-    .run({
-      ...card,
-      session_id: input.session_id ?? null,
-      options: JSON.stringify(card.options),
-      created_at: now,
-    });
-  return { id: Number(lastInsertRowid), ...card };
+  const id = insertRow('flashcards', {
+    ...card,
+    options: JSON.stringify(card.options),
+    session_id: input.session_id ?? null,
+    created_at: now,
+  });
+  return { id, ...card, created_at: unixSecondsToIso(now) };
 }
 
 /** Rewrites the card's content; its schedule, its place in the deck and its origin stay. */
-export function updateFlashcard(cardId: number, content: CardContent): boolean {
-  const { changes } = getDatabase()
-    .prepare(
-      `UPDATE flashcards SET node_id = ?, front = ?, back = ?, question_type = ?, options = ?, correct_answer = ?,
-         importance = ? WHERE id = ?`,
-    )
-    .run(
-      content.node_id ?? null,
-      content.front,
-      content.back,
-      content.question_type,
-      JSON.stringify(content.options ?? []),
-      content.correct_answer ?? '',
-      normalizeImportance(content.importance),
-      cardId,
-    );
-  return changes > 0;
+export function updateFlashcard(cardId: number, input: CardContent): boolean {
+  const content = contentOf(input);
+  return updateRow('flashcards', cardId, { ...content, options: JSON.stringify(content.options) });
 }
 
 /** How many cards had another importance before. */

@@ -2,19 +2,45 @@
 import { isQuestionType } from '../../shared/questionTypes.ts';
 import { MOST_LISTED_CARDS, type ReviewCard, type Schedule } from '../../shared/records/flashcard.ts';
 import { getDatabase } from '../index.ts';
+import { SCHEDULE_COLUMNS } from '../schema/review.ts';
 import { parseTextList } from '../storedJson.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { updateRow } from '../writeRows.ts';
 import { ACTIVE_CARD_SQL, uniquePositiveIds, WANTED_CARD_SQL } from './flashcards.ts';
 
+/** Where each field of a card is found. */
+const SOURCES: Record<keyof ReviewCard, string> = {
+  id: 'f.id',
+  course_id: 'f.course_id',
+  segment_id: 'f.segment_id',
+  lesson_id: 'f.lesson_id',
+  session_id: 'f.session_id',
+  node_id: 'f.node_id',
+  mindmap_id: 'COALESCE(n.mindmap_id, s.mindmap_id)',
+  course_name: `COALESCE(c.name, '')`,
+  lesson_title: `COALESCE(l.title, '')`,
+  segment_title: `COALESCE(g.title, '')`,
+  front: 'f.front',
+  back: 'f.back',
+  question_type: 'f.question_type',
+  options: 'f.options',
+  correct_answer: 'f.correct_answer',
+  importance: 'COALESCE(f.importance, 1)',
+  collected: 'COALESCE(f.collected, 0)',
+  no_cards: 'COALESCE(n.no_cards, 0)',
+  state: 'f.state',
+  stability: 'f.stability',
+  difficulty: 'f.difficulty',
+  repetitions: 'f.repetitions',
+  lapses: 'f.lapses',
+  scheduled_days: 'f.scheduled_days',
+  next_review: 'f.next_review',
+  created_at: 'f.created_at',
+};
+
 const RECORDS = `
-  SELECT f.id, f.course_id, f.segment_id, f.front, f.back, f.question_type, f.options, f.correct_answer,
-    f.state, f.stability, f.difficulty, f.repetitions, f.lapses, f.scheduled_days, f.next_review, f.lesson_id,
-    COALESCE(l.title, '') AS lesson_title, COALESCE(g.title, '') AS segment_title,
-    COALESCE(c.name, '') AS course_name, f.session_id, f.node_id,
-    COALESCE(n.no_cards, 0) AS no_cards,
-    COALESCE(n.mindmap_id, s.mindmap_id) AS mindmap_id, f.created_at,
-    COALESCE(f.importance, 1) AS importance, COALESCE(f.collected, 0) AS collected
+  SELECT ${Object.entries(SOURCES).map(([field, source]) => `${source} AS ${field}`)}
   FROM flashcards f
   LEFT JOIN learning_lessons l ON l.id = f.lesson_id
   LEFT JOIN learning_segments g ON g.id = f.segment_id
@@ -105,8 +131,7 @@ const HAS_WORDS = `(${[
   named('segment_id', 'learning_segments', 'title'),
 ].join(' OR ')})`;
 
-const SCHEDULE = `f.state, f.stability, f.difficulty, f.repetitions, f.lapses, f.scheduled_days, f.next_review,
-  f.last_review`;
+const SCHEDULE = Object.keys(SCHEDULE_COLUMNS).map((column) => `f.${column}`);
 
 export function getSchedule(cardId: number): Schedule | null {
   const row = getDatabase().prepare(`SELECT ${SCHEDULE} FROM flashcards f WHERE f.id = ?`).get(cardId);
@@ -114,14 +139,7 @@ export function getSchedule(cardId: number): Schedule | null {
 }
 
 export function saveSchedule(cardId: number, schedule: Schedule): void {
-  getDatabase()
-    .prepare(
-      `UPDATE flashcards SET state = @state, stability = @stability, difficulty = @difficulty,
-         repetitions = @repetitions, lapses = @lapses, scheduled_days = @scheduled_days,
-         next_review = @next_review, last_review = @last_review
-       WHERE id = @cardId`,
-    )
-    .run({ ...schedule, cardId });
+  updateRow('flashcards', cardId, schedule);
 }
 
 export interface NodeCard extends Schedule {

@@ -15,6 +15,7 @@ import type {
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { updateRow } from '../writeRows.ts';
 import {
   type EdgeRow,
   type MindmapRow,
@@ -33,7 +34,6 @@ import {
   mapStep,
   removeEdges,
   storedFields,
-  updateRow,
   type Writers,
   writeNode,
 } from './rows.ts';

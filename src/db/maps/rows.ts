@@ -1,12 +1,11 @@
 /** Writes the rows of nodes and edges. Every write tells what its row was before and what it is now. */
-import type { Statement } from 'better-sqlite3';
 import { descriptionToDeckText } from '../../shared/deck.ts';
 import type { MapChange, RowChange, StoredNode } from '../../shared/records/mapChange.ts';
 import type { EdgeInput, MindmapEdge, NodeInput, NodePatch } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
-import { TABLES } from '../schema/schema.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { isoToUnixSeconds, nowUnixSeconds } from '../time.ts';
+import { insertion, insertRow, updateRow } from '../writeRows.ts';
 import { outlastFolding } from './modelSteps.ts';
 import { type EdgeRow, mapEdgeRow, mapStoredNodeRow, type NodeRow } from './records.ts';
 
@@ -67,46 +66,19 @@ export function mapStep(mindmapId: number, work: () => Partial<Changed>): MapCha
   }
 }
 
+type Fields<Patch> = { [Field in Exclude<keyof Patch, 'id'>]?: unknown };
+
 /** The fields of a patch that are present, as they are stored. Null counts; undefined vanishes on the way from a browser. */
 export function storedFields<Patch extends { id: number }>(
   writers: Writers<Patch>,
   patch: Patch,
-): Record<string, unknown> {
+): Fields<Patch> {
   return Object.fromEntries(
     (Object.entries(writers) as [keyof Patch, (value: unknown) => unknown][])
       .filter(([field]) => patch[field] !== undefined)
       .map(([field, write]) => [field, write(patch[field])]),
-  );
+  ) as Fields<Patch>;
 }
-
-/** The names of the columns must be the program's own. */
-export function updateRow(table: string, id: number, fields: Record<string, unknown>): void {
-  const assignments = Object.keys(fields).map((column) => `${column} = @${column}`);
-  getDatabase()
-    .prepare(`UPDATE ${table} SET ${assignments.join(', ')} WHERE id = @id`)
-    .run({ ...fields, id });
-}
-
-/** By their SQL: a backup brings thousands of rows, and to prepare an insertion takes as long as to write one. */
-const insertions = new Map<string, Statement>();
-
-/** `ending` can have the statement give back the row, which takes longer. */
-function inserter(table: 'nodes' | 'edges', first: object, ending = 'RETURNING *'): Statement {
-  const columns = Object.keys(TABLES[table].columns).filter((column) => column in first);
-  const values = columns.map((column) => `@${column}`);
-  const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${values.join(', ')}) ${ending}`;
-  const database = getDatabase();
-  let insert = insertions.get(sql);
-  if (insert?.database !== database) {
-    insert = database.prepare(sql);
-    insertions.set(sql, insert);
-  }
-  return insert;
-}
-
-const insertRow = (table: 'nodes' | 'edges', row: object) => inserter(table, row).get(row);
-const addRow = (table: 'nodes' | 'edges', row: object) =>
-  Number(inserter(table, row, '').run(row).lastInsertRowid);
 
 const madeNode = (row: unknown) => made(mapStoredNodeRow(row as NodeRow));
 const madeEdge = (row: unknown) => made(mapEdgeRow(row as EdgeRow));
@@ -114,10 +86,13 @@ const made = <Row extends { id: number }>(after: Row) => ({ id: after.id, before
 const deleted = <Row extends { id: number }>(before: Row) => ({ id: before.id, before, after: null });
 
 /** The caller keeps `level` and `sort_order` in step with the tree. */
-export const insertNode = (input: NodeInput) => madeNode(insertRow('nodes', newNode(input)));
+export function insertNode(input: NodeInput) {
+  const row = newNode(input);
+  return madeNode(insertion('nodes', row, 'RETURNING *').get(row));
+}
 
 /** For the thousands of an import, where nobody needs more than the id. */
-export const addNode = (input: NodeInput) => addRow('nodes', newNode(input));
+export const addNode = (input: NodeInput) => insertRow('nodes', newNode(input));
 
 function newNode(input: NodeInput) {
   const now = nowUnixSeconds();
@@ -158,8 +133,12 @@ export function writeNode(patch: NodePatch): Written<StoredNode> | null {
   return { id: patch.id, before: written(before), after: written(fields) };
 }
 
-export const insertEdge = (input: EdgeInput) => madeEdge(insertRow('edges', newEdge(input)));
-export const addEdge = (input: EdgeInput) => addRow('edges', newEdge(input));
+export function insertEdge(input: EdgeInput) {
+  const row = newEdge(input);
+  return madeEdge(insertion('edges', row, 'RETURNING *').get(row));
+}
+
+export const addEdge = (input: EdgeInput) => insertRow('edges', newEdge(input));
 
 function newEdge({ mindmap_id, source_node_id, target_node_id, edge_type, style = {} }: EdgeInput) {
   const fields = { mindmap_id, source_node_id, target_node_id, edge_type: edge_type ?? 'parent_child' };
@@ -235,7 +214,7 @@ function restoreRows(table: 'nodes' | 'edges', rows: readonly { id: number }[]):
   if (!rows[0]) return [];
   const lastGiven =
     getDatabase().prepare('SELECT seq FROM sqlite_sequence WHERE name = ?').pluck().get(table) ?? 0;
-  const insert = inserter(table, rows[0]);
+  const insert = insertion(table, rows[0], 'RETURNING *');
   return rows.map((row) => {
     // An id from the future would later collide with a new record.
     if (!(row.id > 0 && row.id <= (lastGiven as number)))

@@ -25,11 +25,10 @@ export function addMissingColumns(
 /** A file refuses every value that the lists of its tables lack, and they stay as they were when it was made. */
 export function widenLists(database: Database, table: TableName): void {
   const present = allowedValues(storedDefinition(database, table));
-  const added = Array.from(allowedValues(createTableSql(table, TABLES[table])), ([column, values]) => {
-    const known = present.get(column) ?? values;
-    const missing = values.filter((value) => !known.includes(value));
-    return missing.length > 0 ? `${column} CHECK (+${missing.join(', ')})` : '';
-  }).filter(Boolean);
+  const added = [...allowedValues(createTableSql(table, TABLES[table]))].flatMap(([column, values]) => {
+    const missing = values.filter((value) => present.get(column)?.includes(value) === false);
+    return missing.length > 0 ? `${column} CHECK (+${missing.join(', ')})` : [];
+  });
   if (added.length === 0) return;
   rebuildTable(database, table);
   log.info(`[DB] Migration: rebuilt ${table} table with extended ${added.join(', ')}`);
@@ -38,7 +37,7 @@ export function widenLists(database: Database, table: TableName): void {
 /** By column. */
 function allowedValues(definition: string): Map<string, string[]> {
   const lists = definition.matchAll(/(\w+)\s+IN\s*\(([^)]*)\)/gi);
-  return new Map(Array.from(lists, ([, column, list]) => [column!, list!.match(/'[^']*'/g) ?? []]));
+  return new Map(Array.from(lists, ([, column, list]) => [column!, list!.match(/[^',\s]+/g) ?? []]));
 }
 
 /** One that is defined differently by now is made anew. */

@@ -6,6 +6,7 @@ import { getDatabase } from '../index.ts';
 import { mapStep, type Written } from '../maps/rows.ts';
 import { parseOptional } from '../storedJson.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { replaceRow } from '../writeRows.ts';
 
 const NEVER_RECALLED: Schedule = {
   state: 0,
@@ -31,12 +32,7 @@ function findSchedule(nodeId: number): Schedule | undefined {
 }
 
 export function saveRecallSchedule(nodeId: number, schedule: Schedule): void {
-  getDatabase()
-    .prepare(
-      `INSERT OR REPLACE INTO node_recalls (node_id, ${COLUMNS.join(', ')})
-       VALUES (@nodeId, ${COLUMNS.map((column) => `@${column}`).join(', ')})`,
-    )
-    .run({ ...schedule, nodeId });
+  replaceRow('node_recalls', { ...schedule, node_id: nodeId });
 }
 
 /** How a node was before a recall: without a schedule when it had never been recalled. */

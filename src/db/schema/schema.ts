@@ -21,6 +21,7 @@ const ALL_TABLES = {
 };
 
 export type TableName = keyof typeof ALL_TABLES;
+export type ColumnName<Table extends TableName> = keyof (typeof ALL_TABLES)[Table]['columns'];
 
 export const TABLES: Record<TableName, TableDefinition> = ALL_TABLES;
 
