@@ -5,6 +5,7 @@ import type { ParsedDocument } from './document.ts';
 import { type Paragraph, readParagraphs } from './docxParagraphs.ts';
 import { readStyles } from './docxStyles.ts';
 import { headingsByLook } from './headingsByLook.ts';
+import { programLines } from './programText.ts';
 import { readElements } from './xml.ts';
 
 export async function parseDocx(path: string): Promise<ParsedDocument> {
@@ -18,14 +19,35 @@ export async function parseDocx(path: string): Promise<ParsedDocument> {
     const parts = [posix.basename(main), 'footnotes.xml', 'endnotes.xml'];
     return Promise.all(parts.map((part) => read(part, (xml) => readParagraphs(xml, styles))));
   });
-  const text = withNotes(paragraphs, notes.flat()).join('\n\n');
+  const text = withNotes(joinPrograms(paragraphs), notes.flat()).join('\n\n');
   const headings = paragraphs.flatMap(({ text: title, level }) => (level > 0 ? { title, level } : []));
   const chapters =
     headings.length > 1
       ? chaptersAmong(headings, text.length)
-      : longChaptersAmong(headingsByLook(paragraphs), text.length);
+      : longChaptersAmong(headingsByLook(paragraphs.filter(({ isProgram }) => !isProgram)), text.length);
   return { text, titles: chapters.map(({ title }) => title) };
 }
+
+/** Each line of a program came as a paragraph. Some write all of their text with a typewriter's letters. */
+function joinPrograms(paragraphs: readonly Paragraph[]): Paragraph[] {
+  const programs = paragraphs.filter(({ isProgram }) => isProgram);
+  if (2 * lengthOf(programs) > lengthOf(paragraphs))
+    return paragraphs.map((each) => ({ ...each, text: each.text.trim() }));
+  const joined: Paragraph[] = [];
+  for (const paragraph of paragraphs) {
+    const last = joined.at(-1);
+    if (paragraph.isProgram && last?.isProgram) {
+      last.text += `\n${paragraph.text}`;
+      last.references = [...last.references, ...paragraph.references];
+    } else joined.push({ ...paragraph });
+  }
+  return joined.map((each) =>
+    each.isProgram ? { ...each, text: programLines(each.text).join('\n') } : each,
+  );
+}
+
+const lengthOf = (paragraphs: readonly Paragraph[]) =>
+  paragraphs.reduce((sum, { text }) => sum + text.length, 0);
 
 /** Each behind the paragraph that names it. */
 function withNotes(paragraphs: readonly Paragraph[], notes: readonly Paragraph[]): string[] {

@@ -1,5 +1,5 @@
 import { checkLength } from './document.ts';
-import { headingLevel, type ParagraphKind } from './docxStyles.ts';
+import { headingLevel, isProgramFont, type ParagraphKind } from './docxStyles.ts';
 import { formulaReader } from './formulaReader.ts';
 import { raisedText } from './formulaText.ts';
 import type { PrintedParagraph } from './headingsByLook.ts';
@@ -15,11 +15,15 @@ const NOTE = /^w:(footnote|endnote)(Reference)?$/;
 export interface Paragraph extends PrintedParagraph {
   /** Of a heading, 1 for the highest; 0 for all other text. */
   level: number;
+  /** Lines of a program, which keep their blanks. */
+  isProgram: boolean;
   /** The note that it stands in, else empty. */
   note: string;
   /** The notes that it names, each with its number in the text. */
   references: { mark: string; note: string }[];
 }
+
+const LINE_IN_CELL = '\v';
 
 /** Half points, as files count them, where a text does not say otherwise. */
 const USUAL_SIZE = 21;
@@ -34,32 +38,50 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   let kind: ParagraphKind = 'text';
   /** Of the smallest letters. */
   let size = Number.POSITIVE_INFINITY;
+  /** So far nothing but a program stands in it. */
+  let isProgram = true;
+  let cells = 0;
   const endParagraph = () => {
-    const text = parts.join('').trim();
-    if (text !== '' && kind !== 'contents')
-      paragraphs.push({ text, level: kind === 'text' ? 0 : kind, size, note, references });
+    // Many programs stand in a frame, which is a table of one cell.
+    isProgram &&= cells < 2 && typeof kind !== 'number';
+    const text = parts.join('').replaceAll(LINE_IN_CELL, isProgram ? '\n' : ' ');
+    const level = typeof kind === 'number' ? kind : 0;
+    const last = paragraphs.at(-1);
+    // A blank line in a program.
+    if (text.trim() === '' && last?.isProgram) last.text += '\n';
+    else if (text.trim() !== '' && kind !== 'contents')
+      paragraphs.push({ text: isProgram ? text : text.trim(), level, size, isProgram, note, references });
+    cells = 0;
     parts = [];
     references = [];
     kind = 'text';
     size = Number.POSITIVE_INFINITY;
+    isProgram = true;
   };
 
   let formula: ReturnType<typeof formulaReader> | null = null;
   /** Null outside of what is shown as letters. */
   let letters: string | null = null;
-  let run = { isRaised: false, isBold: false, size: USUAL_SIZE };
+  /** By its style. */
+  let isProgramLine = false;
+  let run = { isRaised: false, isBold: false, isProgram: false, size: USUAL_SIZE };
   /** Only inside a run is a tab a character; before it, it is a stop of the ruler. */
   let runs = 0;
   let tables = 0;
   let leftOut = 0;
   let length = 0;
 
-  const open = (name: string, { 'w:val': value = '', 'w:id': id = '' }: Record<string, string>) => {
+  const open = (
+    name: string,
+    { 'w:val': value = '', 'w:id': id = '', 'w:ascii': ascii = '' }: Record<string, string>,
+  ) => {
     if (name === 'w:t') letters = '';
     if (runs > 0 && Object.hasOwn(BREAKS, name)) parts.push(BREAKS[name]!);
     if (name === 'w:vertAlign') run.isRaised = value === 'superscript';
     if (name === 'w:b') run.isBold = !['0', 'false'].includes(value);
     if (name === 'w:sz') run.size = Number(value);
+    if (name === 'w:rStyle' && styles.get(value) === 'program') run.isProgram = true;
+    if (name === 'w:rFonts' && ascii !== '') run.isProgram = isProgramFont(ascii);
     const [, place, isReference] = NOTE.exec(name) ?? [];
     if (isReference) {
       const mark = raisedText(String(++referenceCount));
@@ -67,6 +89,7 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
       references.push({ mark, note: place + id });
     } else if (place) note = place + id;
     if (name === 'w:tbl') tables++;
+    if (name === 'w:pStyle') isProgramLine = styles.get(value) === 'program';
     if (tables > 0) return;
     if (name === 'w:pStyle') kind = styles.get(value) ?? 'text';
     if (name === 'w:outlineLvl') kind = headingLevel(value);
@@ -74,21 +97,24 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   const close = (name: string) => {
     if (name === 'w:t' && letters !== null) {
       parts.push(run.isRaised ? raisedText(letters) : letters);
+      if (letters.trim() !== '') isProgram &&= run.isProgram;
       if (letters.trim() !== '') size = Math.min(size, run.size * (run.isBold ? 1.2 : 1));
       letters = null;
     }
     if (name === 'w:tbl') tables--;
     if (name === 'w:tr') parts.push('\n');
-    if (name === 'w:p' && tables > 0) parts.push(' ');
+    if (name === 'w:tc') cells++;
+    if (name === 'w:p' && tables > 0) parts.push(LINE_IN_CELL);
     else if (name === 'w:p' || (name === 'w:tbl' && tables === 0)) endParagraph();
   };
 
   parseXml(xml, {
     onOpen: ({ name, attributes }) => {
       if (LEFT_OUT.has(name)) leftOut++;
+      if (name === 'w:p') isProgramLine = false;
       if (name === 'w:r') {
         runs++;
-        run = { isRaised: false, isBold: false, size: USUAL_SIZE };
+        run = { isRaised: false, isBold: false, isProgram: isProgramLine, size: USUAL_SIZE };
       }
       if (leftOut > 0) return;
       if (name === 'm:oMath') formula ??= formulaReader();

@@ -26,6 +26,18 @@ it('puts the notes of a Word file behind the paragraphs that name them', async (
   expect((await readDocument(path, 'docx')).text).toBe('叶子吸收阳光¹。\n\n¹ 也有不吸的。\n\n根吸水。');
 });
 
+it('keeps the lines and blanks of a program in a Word file, also in a frame', async () => {
+  const path = join(folder(), 'a.docx');
+  const line = (text: string) =>
+    `<w:p><w:r><w:rPr><w:rFonts w:ascii="Consolas"/></w:rPr><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`;
+  const program = ['if x:', '    print(x)', '', 'else:', '    pass'].map(line).join('');
+  const said = '叶子吸收阳光。'.repeat(20);
+  const frame = `<w:tbl><w:tr><w:tc>${program}</w:tc></w:tr></w:tbl>`;
+  writeFileSync(path, docxOf([said, said].map((text) => wordParagraph(text)).join(program) + frame));
+  const shown = '```\nif x:\n    print(x)\n\nelse:\n    pass\n```';
+  expect((await readDocument(path, 'docx')).text).toBe([said, shown, said, shown].join('\n\n'));
+});
+
 it('takes bold lines of a Word file for its headings when it marks none', async () => {
   const path = join(folder(), 'a.docx');
   const bold = (text: string) => `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>${text}</w:t></w:r></w:p>`;
