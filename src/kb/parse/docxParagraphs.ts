@@ -38,12 +38,12 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   let kind: ParagraphKind = 'text';
   /** Of the smallest letters. */
   let size = Number.POSITIVE_INFINITY;
-  /** So far nothing but a program stands in it. */
-  let isProgram = true;
+  /** Of all letters so far; null before the first. */
+  let inProgram: boolean | null = null;
   let cells = 0;
   const endParagraph = () => {
     // Many programs stand in a frame, which is a table of one cell.
-    isProgram &&= cells < 2 && typeof kind !== 'number';
+    const isProgram = inProgram === true && cells < 2 && typeof kind !== 'number';
     const text = parts.join('').replaceAll(LINE_IN_CELL, isProgram ? '\n' : ' ');
     const level = typeof kind === 'number' ? kind : 0;
     const last = paragraphs.at(-1);
@@ -56,7 +56,7 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
     references = [];
     kind = 'text';
     size = Number.POSITIVE_INFINITY;
-    isProgram = true;
+    inProgram = null;
   };
 
   let formula: ReturnType<typeof formulaReader> | null = null;
@@ -97,7 +97,7 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   const close = (name: string) => {
     if (name === 'w:t' && letters !== null) {
       parts.push(run.isRaised ? raisedText(letters) : letters);
-      if (letters.trim() !== '') isProgram &&= run.isProgram;
+      if (letters.trim() !== '') inProgram = inProgram !== false && run.isProgram;
       if (letters.trim() !== '') size = Math.min(size, run.size * (run.isBold ? 1.2 : 1));
       letters = null;
     }
@@ -135,6 +135,7 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
         if (!formula) close(name);
         if (name === 'm:oMath' && formula) {
           parts.push(formula.text());
+          inProgram = false;
           formula = null;
         }
       }

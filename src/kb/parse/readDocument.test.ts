@@ -33,9 +33,13 @@ it('keeps the lines and blanks of a program in a Word file, also in a frame', as
   const program = ['if x:', '    print(x)', '', 'else:', '    pass'].map(line).join('');
   const said = '叶子吸收阳光。'.repeat(20);
   const frame = `<w:tbl><w:tr><w:tc>${program}</w:tc></w:tr></w:tbl>`;
-  writeFileSync(path, docxOf([said, said].map((text) => wordParagraph(text)).join(program) + frame));
+  const formula = '<w:p><m:oMath><m:r><m:t>a=b</m:t></m:r></m:oMath></w:p>';
+  writeFileSync(
+    path,
+    docxOf([said, said].map((text) => wordParagraph(text)).join(program) + frame + formula),
+  );
   const shown = '```\nif x:\n    print(x)\n\nelse:\n    pass\n```';
-  expect((await readDocument(path, 'docx')).text).toBe([said, shown, said, shown].join('\n\n'));
+  expect((await readDocument(path, 'docx')).text).toBe([said, shown, said, shown, 'a=b'].join('\n\n'));
 });
 
 it('takes bold lines of a Word file for its headings when it marks none', async () => {
