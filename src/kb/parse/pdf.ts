@@ -5,6 +5,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { isChapterHeading } from '../chunks/sections.ts';
 import { checkLength, type ParsedDocument, UnreadableFile } from './document.ts';
 import { describeEmptyPages } from './pdfEmptyPages.ts';
+import { FixedFonts } from './pdfFonts.ts';
 import { type Line, linesOf } from './pdfLines.ts';
 import { readChapterTitles } from './pdfOutline.ts';
 import { paragraphsOf } from './pdfParagraphs.ts';
@@ -18,12 +19,16 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
   const pdf = await openPdf(path);
   const pages: Line[][] = [];
   const numbers: number[] = [];
+  const fonts = new FixedFonts();
   let length = 0;
   for (let number = 1; number <= pdf.numPages; number++) {
     onPage();
     const page = await pdf.getPage(number);
     const { items } = await page.getTextContent();
-    const lines = linesOf(items.filter((item) => 'str' in item));
+    const lines = linesOf(
+      items.filter((item) => 'str' in item),
+      fonts,
+    );
     length += lines.reduce((sum, { text }) => sum + text.length, 0);
     checkLength(length);
     const last = pages.length - 1;
@@ -32,13 +37,14 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
     numbers[place] = number;
     page.cleanup();
   }
-  const texts = withoutRunningHeads(pages);
-  const paragraphs = paragraphsOf(texts).map((each) => ({ ...each, page: numbers[each.page]! }));
+  const printed = withoutRunningHeads(pages);
+  const paragraphs = paragraphsOf(printed).map((each) => ({ ...each, page: numbers[each.page]! }));
   const titles = await readChapterTitles(pdf, paragraphs);
   // Blank lines make a chapter of each paragraph that stands before the first heading, which may never come.
   const hasChapters = titles.length > 0 || paragraphs.some(({ text }) => isChapterHeading(text));
-  const text = paragraphs.map((each) => each.text).join(hasChapters ? '\n\n' : '\n');
-  const empty = numbers.filter((_, page) => texts[page]!.length === 0);
+  const texts = paragraphs.map(({ text }) => text);
+  const text = hasChapters ? texts.join('\n\n') : texts.join('\n').replace(/\n+/g, '\n');
+  const empty = numbers.filter((_, page) => printed[page]!.length === 0);
   return text.length >= SHORTEST_TEXT ? { text, titles, notice: describeEmptyPages(empty) } : { text: '' };
 }
 

@@ -1,4 +1,5 @@
 import { plainCharacters } from './pdfCharacters.ts';
+import { FixedFonts, type ProgramLine, readProgramLine } from './pdfFonts.ts';
 import { rowText } from './pdfFormulas.ts';
 import {
   baseOf,
@@ -18,21 +19,30 @@ export interface Line extends Measures {
   text: string;
   /** The widest blank in it, times the size of its letters. */
   gap: number;
+  program: ProgramLine | null;
 }
 
 /** Wider than any blank in a text: of a table's row, a formula with its number, or a title with that of its page. */
 export const WIDE_GAP = 3;
 
-/** The lines of a page in reading order. */
-export function linesOf(pieces: readonly PdfText[]): Line[] {
-  return inPageOrder(joinLimits(rowsOf(pieces)).map(toLine));
+/** From each line down to the next; less than nothing to the top of another column. */
+export function stepsOf(lines: readonly Line[]): number[] {
+  return lines.slice(1).map(({ base }, at) => lines[at]!.base - base);
 }
 
-function toLine(row: Row): Line {
+/** The lines of a page in reading order. */
+export function linesOf(pieces: readonly PdfText[], fonts = new FixedFonts()): Line[] {
+  fonts.read(pieces);
+  return inPageOrder(joinLimits(rowsOf(pieces)).map((row) => toLine(row, fonts)));
+}
+
+function toLine(row: Row, fonts: FixedFonts): Line {
   const measures = measure(row);
   const blanks = row.flatMap((piece) => (isWord(piece) ? [] : piece.width / measures.size));
   const gap = blanks.reduce((widest, blank) => Math.max(widest, blank), 0);
-  return { ...measures, gap, text: plainCharacters(rowText(inReadingOrder(row))).trim() };
+  const ordered = inReadingOrder(row);
+  const text = plainCharacters(rowText(ordered)).trim();
+  return { ...measures, gap, text, program: readProgramLine(ordered, fonts) };
 }
 
 /** Browsers print boxes such as code after the text around them. Only columns stand side by side. */

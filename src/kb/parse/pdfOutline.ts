@@ -9,10 +9,12 @@ type Entry = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number];
 /** What the file itself lists as its chapters, or else prints as such. The titles are those that stand in the text. */
 export async function readChapterTitles(
   pdf: PDFDocumentProxy,
-  paragraphs: readonly PdfParagraph[],
+  all: readonly PdfParagraph[],
 ): Promise<string[]> {
+  // Programs hold no headings.
+  const paragraphs = all.filter(({ text }) => !text.startsWith('```'));
   const outline = (await pdf.getOutline().catch(() => null)) ?? [];
-  const textLength = paragraphs.reduce((sum, { text }) => sum + text.length, 0);
+  const textLength = all.reduce((sum, { text }) => sum + text.length, 0);
   if (outline.length === 0)
     return longChaptersAmong(headingsByLook(paragraphs), textLength).map(({ title }) => title);
   const titles: string[] = [];

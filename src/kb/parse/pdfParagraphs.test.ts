@@ -10,6 +10,7 @@ const page = (...lines: [text: string, left: number, right: number, size?: numbe
     width: right - left,
     height,
     hasEOL: true,
+    fontName: '',
   }));
 
 it.each([
@@ -62,7 +63,7 @@ it.each([
 it('ends a sentence that a page has cut before the notes at the foot of that page', () => {
   const first = page(['叶子吸收阳光¹，再把它', 20, 200], ['', 20, 20], ['^1 也有不吸的。', 20, 100]);
   const second = page(['送给根。', 20, 60], ['根吸水。', 40, 80]);
-  expect(paragraphsOf([first, second].map(linesOf)).map(({ text }) => text)).toEqual([
+  expect(paragraphsOf([first, second].map((pieces) => linesOf(pieces))).map(({ text }) => text)).toEqual([
     '叶子吸收阳光¹，再把它送给根。',
     '^1 也有不吸的。',
     '根吸水。',

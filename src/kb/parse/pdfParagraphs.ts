@@ -5,11 +5,14 @@
 import { isContentsLine } from '../chunks/contents.ts';
 import type { PrintedParagraph } from './headingsByLook.ts';
 import { type Line, WIDE_GAP } from './pdfLines.ts';
+import { programsAmong, programText } from './pdfPrograms.ts';
 
 interface PlacedLine extends Line {
   page: number;
   /** Where the lines of its column begin and end. */
   column: { left: number; right: number };
+  /** How far it stands from where most lines begin. */
+  indent: number;
 }
 
 /** With the place of its first line. */
@@ -23,11 +26,21 @@ export function paragraphsOf(pages: readonly Line[][]): PdfParagraph[] {
   /** They wait for the end of the paragraph that goes on behind them. */
   const notes: PdfParagraph[] = [];
   let last: PlacedLine | undefined;
-  for (const lines of pages.map(placeLines)) {
+  const programs = new Map<PdfParagraph, PlacedLine[]>();
+  const margins = [0, 1].map((side) => findMargin(pages.filter((_, page) => page % 2 === side).flat()));
+  for (const lines of pages.map((lines, page) => placeLines(lines, page, margins[page % 2]!))) {
     const foot = findNotes(lines);
+    const inPrograms = programsAmong(lines);
     for (const line of lines.slice(0, foot)) {
-      if (last && goesOn(last, line)) addLine(paragraphs.at(-1)!, line);
-      else paragraphs.push(...notes.splice(0), beginWith(line));
+      const program = programs.get(paragraphs.at(-1)!);
+      const isProgram = inPrograms.has(line);
+      if (program && isProgram && !isBeside(line, last!)) program.push(line);
+      else if (last && !program && !(isProgram && SENTENCE_END.test(last.text)) && goesOn(last, line))
+        addLine(paragraphs.at(-1)!, line);
+      else {
+        paragraphs.push(...notes.splice(0), beginWith(line));
+        if (isProgram) programs.set(paragraphs.at(-1)!, [line]);
+      }
       last = line;
     }
     for (const [at, line] of lines.slice(foot).entries()) {
@@ -35,6 +48,7 @@ export function paragraphsOf(pages: readonly Line[][]): PdfParagraph[] {
       else notes.push(beginWith(line));
     }
   }
+  for (const [paragraph, lines] of programs) paragraph.text = programText(lines);
   return [...paragraphs, ...notes];
 }
 
@@ -61,15 +75,28 @@ const NEIGHBOURS = 20;
 /** Both times the size of the letters. A bracket that begins a Chinese line stands out by less than an indent. */
 const [LEAST_INDENT, DEEPEST_INDENT] = [0.9, 3];
 
-function placeLines(lines: readonly Line[], page: number): PlacedLine[] {
+/** Left and right pages of a book have margins of their own. */
+function findMargin(lines: readonly Line[]): number {
+  const counts = new Map<number, number>();
+  for (const { left, program } of lines)
+    if (!program) counts.set(Math.round(left), (counts.get(Math.round(left)) ?? 0) + 1);
+  return [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), [0, 0])[0];
+}
+
+function placeLines(lines: readonly Line[], page: number, margin: number): PlacedLine[] {
   return lines.map((line, at) => {
     const column = lines
       .slice(Math.max(0, at - NEIGHBOURS), at + NEIGHBOURS)
       .filter(({ left }) => Math.abs(left - line.left) < DEEPEST_INDENT * line.size);
     const left = Math.min(...column.map((each) => each.left));
     const right = Math.max(...column.map((each) => each.right));
-    return { ...line, page, column: { left, right } };
+    return { ...line, page, column: { left, right }, indent: line.left - margin };
   });
+}
+
+/** In the next column. */
+function isBeside(line: PlacedLine, last: PlacedLine): boolean {
+  return line.base > last.base && Math.abs(line.indent - last.indent) > NARROWEST_COLUMN * line.size;
 }
 
 /** A line that ends although the next word would have had room is the last one of its paragraph. */

@@ -8,6 +8,7 @@ export interface PdfText {
   width: number;
   height: number;
   hasEOL: boolean;
+  fontName: string;
 }
 
 /** Pieces of one line, from left to right. */

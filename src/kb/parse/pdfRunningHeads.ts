@@ -2,7 +2,7 @@
  * Books repeat their title, that of the chapter and the page's number at the edges of their pages. There they would cut
  * sentences in two, and stand among the passages.
  */
-import { type Line, WIDE_GAP } from './pdfLines.ts';
+import { type Line, stepsOf, WIDE_GAP } from './pdfLines.ts';
 
 /** Left and right pages have heads of their own. */
 const NEIGHBOURS = [-2, -1, 1, 2];
@@ -30,16 +30,11 @@ function downwards(lines: readonly Line[]): Line[] {
   return lines.toSorted((a, b) => b.base - a.base);
 }
 
-/** From each line to the next. */
-function stepsOf(lines: readonly Line[]): number[] {
-  return lines.slice(1).map(({ base }, at) => Math.abs(lines[at]!.base - base));
-}
-
 const MOST_HEAD_LINES = 3;
 
 /** Those from the edge of a page inwards that stand apart from its text, which fills the width, or are smaller. */
 function linesApart(lines: readonly Line[], usualStep: number, widest: number): Line[] {
-  const steps = stepsOf(lines.slice(0, MOST_HEAD_LINES + 1));
+  const steps = stepsOf(lines.slice(0, MOST_HEAD_LINES + 1)).map(Math.abs);
   const isLast = (step: number, at: number) =>
     step > 1.2 * usualStep || lines[at]!.size < 0.9 * lines[at + 1]!.size;
   const end = steps.findIndex(isLast) + 1;

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest';
+import { FixedFonts } from './pdfFonts.ts';
+import { linesOf } from './pdfLines.ts';
+import { paragraphsOf } from './pdfParagraphs.ts';
+
+const LETTER = 6;
+
+/** Lines of size 10. Those of a program lie between bars, behind which the rest is in the font of the text. */
+function page(margin: number, ...lines: string[]) {
+  return lines.flatMap((line, at) => {
+    const [before = '', program = '', behind = ''] = line.split('|');
+    const indent = program.search(/\S|$/);
+    const pieces = [
+      { str: before, width: 10 * before.length, fontName: 'text' },
+      { str: program.trim(), width: LETTER * program.trim().length, fontName: 'fixed' },
+      { str: behind, width: 10 * behind.length, fontName: 'text' },
+    ].filter(({ str }) => str !== '');
+    let left = margin + LETTER * indent;
+    return pieces.map((piece, place) => {
+      const transform = [10, 0, 0, 10, left, 700 - 15 * at];
+      left += piece.width;
+      return { ...piece, transform, height: 10, hasEOL: place === pieces.length - 1 };
+    });
+  });
+}
+
+function textsOf(...pages: ReturnType<typeof page>[]): string[] {
+  const fonts = new FixedFonts();
+  return paragraphsOf(pages.map((pieces) => linesOf(pieces, fonts))).map(({ text }) => text);
+}
+
+it('keeps the lines and indents of a program, also over the end of a page with another margin', () => {
+  const first = page(
+    50,
+    '下面的函数按正负分类，调用时给它一个数：',
+    '|def classify(x):|',
+    '|    #| 先看大的',
+    '|    if x > 0:|',
+    '|        print(x)|',
+    '',
+    '|    else:|',
+  );
+  const second = page(
+    70,
+    '|        return None|',
+    '再看一个例子，它只有一行。',
+    '|classify(3)|',
+    '以后还会用到它。',
+  );
+  expect(textsOf(first, second)).toEqual([
+    '下面的函数按正负分类，调用时给它一个数：',
+    '```\ndef classify(x):\n    # 先看大的\n    if x > 0:\n        print(x)\n\n    else:\n        return None\n```',
+    '再看一个例子，它只有一行。',
+    '```\nclassify(3)\n```',
+    '以后还会用到它。',
+  ]);
+});
+
+it('takes names within sentences, and a typewritten story, for no program', () => {
+  const sentence = page(
+    50,
+    '先看这几个命令，它们在每台电脑上都有，常用的是|ls|、',
+    '|readlink(1)|和|basename(1)|',
+    '这三个都能用。',
+  );
+  expect(textsOf(sentence)).toHaveLength(2);
+  const story = page(50, '|The leaves eat light.|', '|They send sugar down.|', '|Roots drink the rain.|');
+  expect(textsOf(story).join(' ')).not.toContain('```');
+});
