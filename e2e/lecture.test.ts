@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { fakeProvider } from '../fakes/modelProvider.ts';
 import { serializeDeck } from '../src/shared/deck.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
-import { card, dock, host, page, play, slide, speech, subtitle, useLecture } from './lectureCard.ts';
+import { card, dock, host, page, play, slide, speech, subtitle, swipe, useLecture } from './lectureCard.ts';
 
 useLecture();
 
@@ -94,6 +94,18 @@ it('presses nothing with the tap that brings the bar back on a phone, nor with a
   expect(await pause.count()).toBe(1);
   await tap();
   await page.getByTitle('继续讲解').waitFor();
+});
+
+it('goes on under a thumb that swipes over the slide or starts on the track', async () => {
+  await host.invoke('settings:setSetting', 'playback_auto_play', false);
+  await play();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await eventually(async () => expect(await subtitle()).toBe('先看光反应。'));
+  const { y } = (await page.locator('.playback-seek-track').boundingBox())!;
+  await swipe([60, 400], [380, 420]);
+  await swipe([300, y], [310, y - 200]);
+  await page.waitForTimeout(500);
+  expect(await subtitle()).toBe('先看光反应。');
 });
 
 it('falls silent while somebody dictates', async () => {

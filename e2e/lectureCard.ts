@@ -74,6 +74,17 @@ export async function play(): Promise<void> {
   });
 }
 
+/** Draws a finger over the page without a rest. */
+export async function swipe([x, y]: [number, number], [toX, toY]: [number, number]): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x, y });
+  for (const part of [0.25, 0.5, 0.75, 1])
+    await touch('touchMove', { x: x + part * (toX - x), y: y + part * (toY - y) });
+  await touch('touchEnd');
+}
+
 /** The first wide stretch in the colour of the button that plays the whole card. */
 function findPlayButton(canvas: HTMLCanvasElement) {
   const { width, height } = canvas;

@@ -4,7 +4,7 @@ import Database from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { serializeDeck } from '../src/shared/deck.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
-import { card, host, page, play, subtitle, useLecture } from './lectureCard.ts';
+import { card, host, page, play, subtitle, swipe, useLecture } from './lectureCard.ts';
 
 useLecture();
 
@@ -20,24 +20,13 @@ it.each(['click', 'drag'])('waits while the listener tries out a simulation with
   await play();
   await page.locator('.playback-subtitle').waitFor();
   const button = page.frameLocator('.playback-sim-frame').getByText('加光');
+  const { x, y } = (await button.boundingBox())!;
   if (hand === 'click') await button.click();
-  else await dragFinger((await button.boundingBox())!);
+  else await swipe([x + 5, y + 5], [x + 60, y + 5]);
   await page.getByTitle('继续讲解').waitFor();
   await page.waitForTimeout(4000);
   expect(await subtitle()).toBe(said);
 });
-
-async function dragFinger({ x, y }: { x: number; y: number }): Promise<void> {
-  const devtools = await page.context().newCDPSession(page);
-  for (const [type, by] of [
-    ['touchStart', 5],
-    ['touchMove', 30],
-    ['touchMove', 60],
-  ] as const) {
-    await devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + by, y: y + 5 }] });
-  }
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-}
 
 it('leads the animation of a slide through the steps that are spoken', async () => {
   storeAnimation(`<script>
