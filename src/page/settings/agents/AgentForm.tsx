@@ -9,7 +9,7 @@ import { TextField } from '../../ui/TextField.tsx';
 import { buildVoiceGroups, hasVoice, TTS_PROVIDER_LABELS } from '../../voice/voices.ts';
 import { previewVoice } from '../speech/previewVoice.ts';
 import { VoiceSelect } from '../speech/VoiceSelect.tsx';
-import { draftOf, dropDraft, keepDraft, NEW_AGENT } from './drafts.ts';
+import { draftOf, dropDraft, isOvertaken, keepDraft, NEW_AGENT } from './drafts.ts';
 
 const AGENT_PREVIEW_TEXT = '这一节我们先把这件事的来龙去脉讲清楚，你随时可以打断我。';
 const EMPTY: AgentInput = { name: '', persona: '', voice: '' };
@@ -45,12 +45,18 @@ export function AgentForm(props: AgentFormProps) {
     setHint(hasName ? '' : otherwise);
     return hasName;
   };
-  const save = () =>
-    changes.run(
+  const overtaken = () => isOvertaken(props.id, stored());
+  const save = () => {
+    const isTold = overtaken();
+    return changes.run(
       'save the agent',
       async () => {
         const { id } = props;
-        const input = { ...form(), name: form().name.trim() };
+        await agentList().reload();
+        // The notice comes first; who presses again has read it.
+        if (overtaken() && !isTold) return;
+        const { name, persona, voice } = form();
+        const input = { name: name.trim(), persona, voice };
         const saved = await (id === NEW_AGENT
           ? desktopAPI.agents.create(input)
           : desktopAPI.agents.update(id, input));
@@ -60,6 +66,7 @@ export function AgentForm(props: AgentFormProps) {
       },
       (reason) => reason || '这一份没能存下来',
     );
+  };
   const remove = () =>
     changes.run(
       'delete the agent',
@@ -102,6 +109,11 @@ export function AgentForm(props: AgentFormProps) {
           <button type="button" class="btn" disabled={isBusy()} onClick={preview}>
             {previewing.busy ? '合成中…' : '试听'}
           </button>
+          <Show when={overtaken()}>
+            <button type="button" class="btn" disabled={isBusy()} onClick={() => dropDraft(props.id)}>
+              取消
+            </button>
+          </Show>
           <button
             type="button"
             class="btn btn-primary"
@@ -112,6 +124,14 @@ export function AgentForm(props: AgentFormProps) {
           </button>
         </div>
       </header>
+      <ErrorLine
+        text={
+          hint() ||
+          changes.error ||
+          previewing.error ||
+          (overtaken() ? '他后来在别处改过：保存会换掉那里写的，取消就留着它。' : '')
+        }
+      />
       <TextField
         label="名字"
         placeholder="例如：苏老师"
@@ -129,7 +149,6 @@ export function AgentForm(props: AgentFormProps) {
         />
       </label>
       <AgentVoice value={form().voice} onChoose={(voice) => change({ voice })} />
-      <ErrorLine text={hint() || changes.error || previewing.error} />
     </article>
   );
 }

@@ -8,7 +8,7 @@ import type { ResolvedPromptBlock } from '../../../shared/records/prompt.ts';
 import { createActions } from '../../ui/actions.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { IconButton } from '../../ui/IconButton.tsx';
-import { draftOf, dropDraft, keepDraft } from './drafts.ts';
+import { draftOf, dropDraft, isOvertaken, keepDraft } from './drafts.ts';
 
 const PROMPT_ACTION_ICONS = { edit: Pencil, restore: Undo, factory: Eye, save: Check, cancel: X };
 const MIN_ROWS = 6;
@@ -28,7 +28,7 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
   const editing = () => draft() !== undefined;
   let section!: HTMLElement;
 
-  const type = (text: string) => keepDraft(props.specId, props.block.id, text);
+  const type = (text: string) => keepDraft(props.specId, props.block, text);
   const edit = () => {
     changes.clearError();
     setFactoryShown(false);
@@ -41,7 +41,11 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
   };
   const save = () => {
     const { specId, block } = props;
+    const isTold = isOvertaken(block);
     return changes.run('save the prompt', async () => {
+      await props.onChanged();
+      // The notice comes first; who presses again has read it.
+      if (isOvertaken(props.block) && !isTold) return;
       const result = await desktopAPI.prompts.set(specId, block.id, draft()!);
       if (!result.ok) throw new Error(result.error || '没能保存');
       await props.onChanged();
@@ -96,7 +100,12 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
       <Show when={factoryShown() && props.block.overridden && !editing()}>
         <pre class="well prompt-factory">{props.block.factoryText}</pre>
       </Show>
-      <ErrorLine text={changes.error} />
+      <ErrorLine
+        text={
+          changes.error ||
+          (isOvertaken(props.block) ? '这一段后来在别处改过：保存会换掉那里写的，取消就留着它。' : '')
+        }
+      />
     </section>
   );
 }
