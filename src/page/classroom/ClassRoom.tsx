@@ -2,6 +2,7 @@ import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import { createEffect, createMemo, createSignal, on, Show } from 'solid-js';
 import { FontSizeStepper, useFontSizeSetting } from '../panel/FontSizeStepper.tsx';
 import { LectureLine } from '../slides/playback/dock/LectureLine.tsx';
+import { ConfirmInline } from '../ui/ConfirmInline.tsx';
 import { isFinger } from '../ui/finger.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -78,14 +79,16 @@ export function ClassRoom(props: ClassRoomProps) {
           <h2 title={title()}>{title()}</h2>
           <Show when={lesson()}>{(taught) => <small>第 {taught().order_index + 1} 课</small>}</Show>
         </div>
-        <button
-          type="button"
-          class="btn btn-small"
+        <ConfirmInline
+          class="btn-small"
           title="结束这一课，它今天就记为已上完"
-          onClick={conversation.endClass}
+          confirm="确认下课"
+          harmless
+          onlyFingers
+          onConfirm={conversation.endClass}
         >
           下课
-        </button>
+        </ConfirmInline>
       </header>
       <div class="class-bar">
         <Tabs

@@ -6,6 +6,7 @@ import type {
   PreclassJob,
   SessionHistoryEntry,
 } from '../../shared/records/learning.ts';
+import { ConfirmInline } from '../ui/ConfirmInline.tsx';
 import { formatShortDateTime } from '../ui/text.ts';
 import { isOnStage, jobOfClass } from './aiLearner.ts';
 import type { ClassActions } from './classActions.ts';
@@ -156,13 +157,29 @@ interface AiLearnerButtonProps {
 
 function AiLearnerButton(props: AiLearnerButtonProps) {
   return (
-    <button
-      type="button"
-      class="btn btn-ghost btn-small"
-      disabled={props.disabled}
-      onClick={() => (props.isOnStage ? props.onStop() : props.onStart())}
+    <Show
+      when={props.isOnStage}
+      fallback={
+        <ConfirmInline
+          class="btn-small"
+          confirm="让它上"
+          harmless
+          onlyFingers
+          disabled={props.disabled}
+          onConfirm={props.onStart}
+        >
+          AI替身上课
+        </ConfirmInline>
+      }
     >
-      {props.isOnStage ? '停止' : 'AI替身上课'}
-    </button>
+      <button
+        type="button"
+        class="btn btn-ghost btn-small"
+        disabled={props.disabled}
+        onClick={() => props.onStop()}
+      >
+        停止
+      </button>
+    </Show>
   );
 }

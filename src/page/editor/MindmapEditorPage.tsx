@@ -81,7 +81,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       isSeen(isPhone() && scope.leftPanel() !== null) && onCleanup(onBack(() => scope.openLeftPanel(null))),
   );
   const { showCards, showMastery, NodeCards } = createNodeCards(props.ws, engine);
-  const { animate, MissingAnimation } = createCardAnimations(scope.cv, engine);
+  const { animate, AnimationNote } = createCardAnimations(scope.cv, engine);
 
   /** Every open map hears the event; the map's id picks the right one. */
   async function readDescription(event: Event): Promise<void> {
@@ -141,7 +141,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
           </>
         )}
       </Show>
-      <MissingAnimation />
+      <AnimationNote />
       <NodeCards />
       <Show when={scope.playback.active() && !(isPhone() && scope.leftPanel())}>
         <PlaybackDock ws={scope} />

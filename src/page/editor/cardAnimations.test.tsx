@@ -1,21 +1,35 @@
 import { render } from 'solid-js/web';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { createCanvasViewStore } from '../canvas/stores.ts';
 import { createCardAnimations } from './cardAnimations.tsx';
 
-it('says at the card why there is no animation, until the user goes on', async () => {
-  const generateSlideAnimation = vi.fn();
+/** What the page is pressed with. */
+const fingers = vi.hoisted(() => {
+  const query = Object.assign(new EventTarget(), { matches: false });
+  vi.stubGlobal('matchMedia', () => query);
+  return query;
+});
+
+const generateSlideAnimation = vi.fn();
+const cv = createCanvasViewStore();
+let animate: ReturnType<typeof createCardAnimations>['animate'];
+
+beforeEach(() => {
   vi.stubGlobal('desktopAPI', { ai: { generateSlideAnimation } });
-  const cv = createCanvasViewStore();
   const engine = { onFrame: () => () => {} } as unknown as CanvasEngine;
-  let animate!: ReturnType<typeof createCardAnimations>['animate'];
   const dispose = render(() => {
     const animations = createCardAnimations(cv, () => engine);
     animate = animations.animate;
-    return <animations.MissingAnimation />;
+    return <animations.AnimationNote />;
   }, document.body);
+  return () => {
+    dispose();
+    vi.unstubAllGlobals();
+  };
+});
 
+it('says at the card why there is no animation, until the user goes on', async () => {
   generateSlideAnimation.mockRejectedValueOnce(new Error('欠费'));
   await animate('1', 0);
   expect(document.body.textContent).toBe('欠费');
@@ -27,6 +41,17 @@ it('says at the card why there is no animation, until the user goes on', async (
   generateSlideAnimation.mockResolvedValueOnce({ ready: true, html: '<p>' });
   await animate('1', 0);
   expect(document.body.textContent).toBe('');
-  dispose();
-  vi.unstubAllGlobals();
+});
+
+it('pays for none that a finger has asked for by a slip', async () => {
+  fingers.matches = true;
+  generateSlideAnimation.mockClear().mockResolvedValue({ ready: true, html: '<p>' });
+  const press = (name: string) =>
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!.click();
+  await animate('1', 0);
+  press('取消');
+  await animate('1', 0);
+  expect(generateSlideAnimation).not.toHaveBeenCalled();
+  press('做动画');
+  expect(generateSlideAnimation).toHaveBeenCalledOnce();
 });

@@ -77,7 +77,7 @@ export function NodeDescriptionOverlay(props: NodeDescriptionOverlayProps) {
               </span>
             </Show>
             <Show when={slides().length > 0}>
-              <SlideAnimationButton nodeId={props.node.id} slideIndex={page()} class="btn deck-anim-btn" />
+              <SlideAnimationButton nodeId={props.node.id} slideIndex={page()} />
             </Show>
             <IconButton class="close-btn" label="关闭" onClick={props.onClose}>
               <X size={18} />

@@ -1,6 +1,7 @@
 import './confirmInline.css';
 import { createSignal, type JSX, onMount, Show } from 'solid-js';
 import { isComposing } from './composing.ts';
+import { isFinger } from './finger.ts';
 import { firstClick } from './firstClick.ts';
 
 interface QuestionProps {
@@ -22,6 +23,8 @@ interface QuestionProps {
 interface ConfirmInlineProps extends QuestionProps {
   title?: string;
   disabled?: boolean;
+  /** A mouse presses what it means; a finger may have meant the button beside it. */
+  onlyFingers?: boolean;
   /** On the button that asks first. */
   children: JSX.Element;
 }
@@ -50,7 +53,7 @@ export function ConfirmInline(props: ConfirmInlineProps) {
           class={`btn btn-ghost ${props.class ?? ''}`}
           title={props.title}
           disabled={props.disabled}
-          onClick={() => setAsked(id)}
+          onClick={() => (props.onlyFingers && !isFinger() ? props.onConfirm() : setAsked(id))}
         >
           {props.children}
         </button>

@@ -1,3 +1,4 @@
+import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
 import { isSlideAnimationReady, requestSlideAnimation, slideAnimationState } from './state.ts';
 
 interface SlideAnimationButtonProps {
@@ -15,18 +16,20 @@ export function SlideAnimationButton(props: SlideAnimationButtonProps) {
   };
 
   return (
-    <button
-      type="button"
-      class={props.class ?? 'qo-anim-btn'}
+    <ConfirmInline
+      class={props.class}
       title={
         ready()
           ? '这一页的动画再做一次，换掉现在这一份'
           : '为这一页现做一段跟着讲解动的动画，做好摆在这一页里'
       }
+      confirm={ready() ? '再做一次' : '做一段动画'}
+      harmless
+      onlyFingers
       disabled={pending()}
-      onClick={() => void requestSlideAnimation(props.nodeId, props.slideIndex)}
+      onConfirm={() => void requestSlideAnimation(props.nodeId, props.slideIndex)}
     >
       {label()}
-    </button>
+    </ConfirmInline>
   );
 }

@@ -44,11 +44,7 @@ export function PlaybackSlidesPanel(props: { ws: LectureScope }) {
                 {slideIndex() + 1} / {slides().length}
               </span>
             </Show>
-            <SlideAnimationButton
-              nodeId={node()!.id}
-              slideIndex={slideIndex()}
-              class="btn btn-small playback-slides-anim"
-            />
+            <SlideAnimationButton nodeId={node()!.id} slideIndex={slideIndex()} class="btn-small" />
             <button
               type="button"
               class="btn btn-small playback-slides-fold"
