@@ -71,10 +71,14 @@ function linesByTitle({ lines, headings, links }: Page): Map<string, number[]> {
 const LONGEST_TITLE = 100;
 
 /** Some programs take the whole text of a chapter for its title. */
+export function isShortTitle(title: string): boolean {
+  return title !== '' && title.length <= LONGEST_TITLE;
+}
+
 export function withShortTitle(entry: Entry, { lines, places }: Page): Entry {
-  if (entry.title !== '' && entry.title.length <= LONGEST_TITLE) return entry;
+  if (isShortTitle(entry.title)) return entry;
   const title = lines.slice(places.get(entry.place ?? '') ?? 0).find((line) => line !== '') ?? '';
-  return { ...entry, title: title.length > LONGEST_TITLE ? '' : title };
+  return { ...entry, title: isShortTitle(title) ? title : '' };
 }
 
 function withoutBlanks(text: string): string {

@@ -1,5 +1,5 @@
 import { isChapterHeading, splitAtHeadings } from '../chunks/sections.ts';
-import type { Entry } from './bookEntries.ts';
+import { type Entry, isShortTitle } from './bookEntries.ts';
 import { isSection, LONGEST_CHAPTER, type Section } from './chapterTitles.ts';
 import { isPlaceTitle, placeTitle } from './document.ts';
 
@@ -51,7 +51,9 @@ function cutPage({ lines, heading, rank, position, starts }: BookPage, isWholeBo
   });
   const before = textOf(lines.slice(0, places[0]));
   const title =
-    heading !== '' && (starts.size === 0 || before.startsWith(heading)) ? heading : placeTitle(position);
+    isShortTitle(heading) && (starts.size === 0 || before.startsWith(heading))
+      ? heading
+      : placeTitle(position);
   return [{ title, rank, content: before }, ...sections]
     .filter(({ content }) => content !== '')
     .flatMap((section) => {
