@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getDatabase } from '../db/index.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
@@ -109,6 +112,18 @@ test.each([
   expect(await testProvider(input('ok'))).toEqual({ success: false, error });
   engine.model.intercept = () => undefined;
   vi.unstubAllEnvs();
+});
+
+test('no key follows a service that sends its callers on to another one', async () => {
+  const location = `${engine.model.url}/v1/messages`;
+  const service = createServer((_, response) => void response.writeHead(307, { location }).end());
+  await once(service.listen(0, '127.0.0.1'), 'listening');
+  const base_url = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  for (const provider_type of ['anthropic', 'custom'] as const) {
+    expect(await testProvider(input('ok', { provider_type, base_url }))).toMatchObject({ success: false });
+  }
+  service.close();
+  expect(JSON.stringify(engine.model.requests)).not.toContain('plain-key');
 });
 
 test('a corrected key is used at once', async () => {

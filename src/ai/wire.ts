@@ -45,10 +45,12 @@ const SENDABLE = /^[\x20-\x7e]*$/;
 export function openWire(form: WireForm, key: string): Wire {
   const { url } = form;
   const headers = { ...form.headers, 'content-type': 'application/json' };
+  // To wherever a service sends us on, `fetch` takes every header along but `authorization`.
+  const redirect = 'x-api-key' in headers ? 'error' : 'follow';
   const ask = async (body: string, signal?: AbortSignal): Promise<Answer> => {
     let response: Response;
     try {
-      response = await send(url, { method: 'POST', headers, body, signal });
+      response = await send(url, { method: 'POST', headers, body, signal, redirect });
     } catch (error) {
       const { message, cause } = error as Error;
       const reason = withoutSecret((cause as Error | undefined)?.message || message, key);
