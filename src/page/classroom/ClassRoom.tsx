@@ -85,6 +85,7 @@ export function ClassRoom(props: ClassRoomProps) {
           confirm="确认下课"
           harmless
           onlyFingers
+          outlined
           onConfirm={conversation.endClass}
         >
           下课

@@ -1,5 +1,6 @@
 import { createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import { DrawnMarkdown } from '../slides/DrawnMarkdown.tsx';
+import { ConfirmInline } from '../ui/ConfirmInline.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 
@@ -79,15 +80,18 @@ export function SourceTextReader(props: SourceTextReaderProps) {
             <section>
               <header>
                 <strong title={title}>{title}</strong>
-                <button
-                  type="button"
-                  class="btn btn-small"
+                <ConfirmInline
+                  class="btn-small"
                   title="把整段原文一比一还原为思维导图"
+                  confirm="生成"
+                  harmless
+                  onlyFingers
+                  outlined
                   disabled={props.generating || source_text.trim() === ''}
-                  onClick={() => props.onGenerateMap(source_text, title || '原文')}
+                  onConfirm={() => props.onGenerateMap(source_text, title || '原文')}
                 >
                   {props.generating ? '生成中…' : '生成思维导图'}
-                </button>
+                </ConfirmInline>
               </header>
               <DrawnMarkdown breaks text={source_text} />
             </section>

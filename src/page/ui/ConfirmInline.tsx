@@ -25,6 +25,8 @@ interface ConfirmInlineProps extends QuestionProps {
   disabled?: boolean;
   /** A mouse presses what it means; a finger may have meant the button beside it. */
   onlyFingers?: boolean;
+  /** One of the main buttons of its place. */
+  outlined?: boolean;
   /** On the button that asks first. */
   children: JSX.Element;
 }
@@ -50,7 +52,7 @@ export function ConfirmInline(props: ConfirmInlineProps) {
         <button
           ref={first}
           type="button"
-          class={`btn btn-ghost ${props.class ?? ''}`}
+          class={`btn ${props.outlined ? '' : 'btn-ghost'} ${props.class ?? ''}`}
           title={props.title}
           disabled={props.disabled}
           onClick={() => (props.onlyFingers && !isFinger() ? props.onConfirm() : setAsked(id))}

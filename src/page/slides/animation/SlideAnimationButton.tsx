@@ -26,6 +26,7 @@ export function SlideAnimationButton(props: SlideAnimationButtonProps) {
       confirm={ready() ? '再做一次' : '做一段动画'}
       harmless
       onlyFingers
+      outlined
       disabled={pending()}
       onConfirm={() => void requestSlideAnimation(props.nodeId, props.slideIndex)}
     >
