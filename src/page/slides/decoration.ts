@@ -10,6 +10,7 @@ import {
   diagramKindOfFence,
 } from '../diagrams/ascii.ts';
 import { diagramHasError, diagramSvg, diagramSvgSize, renderDiagram } from '../diagrams/cache.ts';
+import { codeToFit } from '../diagrams/downwards.ts';
 import { highlightDiagramSvg } from '../diagrams/highlight.ts';
 import { type LitTerms, litLines, litTermsAt, textMatchesLit } from '../diagrams/lit.ts';
 import { escapeHtmlText } from '../ui/markdown/escape.ts';
@@ -133,7 +134,7 @@ function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit:
     return;
   }
 
-  const code = codeFor(container, state.code);
+  const code = codeToFit(state.code, SMALLEST_SCALE, container.clientWidth);
   const svg = diagramSvg(code);
   if (svg === null) {
     if (state.content === 'pending' && state.shown === code) return;
@@ -163,14 +164,6 @@ function renderMermaidDiagram(container: Element, state: DiagramBlockState, lit:
   box?.classList.add('is-lit');
   if (box) container.scrollLeft += middleOf(box) - middleOf(container);
   fadeSides(container);
-}
-
-/** What runs from left to right beyond a narrow page goes from top to bottom there, so that its end is seen. */
-function codeFor({ clientWidth }: Element, code: string): string {
-  const widthOf = (drawing: string) => diagramSvgSize(drawing)?.width ?? 0;
-  if (clientWidth === 0 || widthOf(code) * SMALLEST_SCALE <= clientWidth) return code;
-  const downwards = code.replace(/^(\s*(?:flowchart|graph|direction)\s+)(?:LR|RL)\b/gm, '$1TB');
-  return diagramHasError(downwards) || widthOf(downwards) > widthOf(code) ? code : downwards;
 }
 
 function middleOf(element: Element): number {

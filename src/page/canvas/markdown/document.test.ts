@@ -198,6 +198,20 @@ describe('code and diagrams', () => {
     await renderDiagram('graph broken').catch(() => {});
     expect(texts('```mermaid\ngraph broken\n```')).toEqual(['graph broken']);
   });
+
+  it('draws what is too wide for a card on a phone from top to bottom', async () => {
+    setDiagramRenderer({
+      render: async (id, code) => ({
+        svg: `<svg id="${id}" ${code.includes('LR') ? 'width="1000" height="50"' : 'width="100" height="500"'}/>`,
+        diagramType: 'graph',
+      }),
+    });
+    await renderDiagram('graph LR');
+    const drawn = (width: number) =>
+      layoutMarkdownDocument('```mermaid\ngraph LR\n```', width).blocks[0]!.diagram;
+    expect(drawn(236)).toMatchObject({ code: 'graph TB' });
+    expect(drawn(600)).toMatchObject({ code: 'graph LR' });
+  });
 });
 
 it('puts lists and code at their insets', () => {

@@ -2,6 +2,7 @@
 import type { Tokens } from 'marked';
 import { diagramKindOfFence } from '../../diagrams/ascii.ts';
 import { diagramHasError, diagramSvgSize, ensureDiagramRendered } from '../../diagrams/cache.ts';
+import { codeToFit } from '../../diagrams/downwards.ts';
 import { splitGraphemes } from '../text/graphemes.ts';
 import { measureTextWidth } from '../text/width.ts';
 import { asciiDiagramBlocks } from './asciiDiagram.ts';
@@ -17,6 +18,7 @@ import {
   MD_MERMAID_DEFAULT_WIDTH,
   MD_MERMAID_INDENT,
   MD_MERMAID_MAX_HEIGHT,
+  MD_MERMAID_SMALLEST_SCALE,
 } from './style.ts';
 import { type CodeState, tokenizeCodeLine } from './syntax.ts';
 
@@ -34,7 +36,9 @@ export function fenceBlocks(token: Tokens.Code, width: number): MarkdownBlock[] 
 }
 
 /** Until the drawing is there, a placeholder keeps room for it. */
-function mermaidBlock(code: string, width: number): MarkdownBlock {
+function mermaidBlock(source: string, width: number): MarkdownBlock {
+  const room = width - 2 * MD_MERMAID_INDENT;
+  const code = codeToFit(source, MD_MERMAID_SMALLEST_SCALE, room, MD_MERMAID_MAX_HEIGHT);
   setTimeout(ensureDiagramRendered, DIAGRAM_DELAY_MS, code);
   const size = diagramSvgSize(code) ?? {
     width: MD_MERMAID_DEFAULT_WIDTH,
@@ -47,7 +51,7 @@ function mermaidBlock(code: string, width: number): MarkdownBlock {
     diagram: {
       kind: 'mermaid',
       code,
-      ...fitIntoBox(size, width - 2 * MD_MERMAID_INDENT, MD_MERMAID_MAX_HEIGHT),
+      ...fitIntoBox(size, room, MD_MERMAID_MAX_HEIGHT),
       indent: MD_MERMAID_INDENT,
     },
   };

@@ -28,6 +28,8 @@ export const MD_MERMAID_INDENT = 8;
 export const MD_MERMAID_DEFAULT_WIDTH = 480;
 export const MD_MERMAID_DEFAULT_HEIGHT = 140;
 export const MD_MERMAID_MAX_HEIGHT = 420;
+/** Below that it can't be read on a phone, where the map is as small as anywhere. */
+export const MD_MERMAID_SMALLEST_SCALE = 0.4;
 export const MD_TABLE_INDENT = 8;
 export const MD_TABLE_COLUMN_GAP = 24;
 export const MD_TABLE_MIN_COLUMN = 24;
