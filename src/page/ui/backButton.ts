@@ -13,6 +13,9 @@ const began = depth;
 /** Where the program itself has sent the browser. */
 let target: number | null = null;
 
+/** What closes often makes way for something else, which takes over its entry. */
+const CLOSING_MS = 200;
+
 /** Whether the program was in the middle of something when it was last closed in this tab. */
 export const wasReloaded = () => began > 0;
 
@@ -24,7 +27,7 @@ export function onBack(undo: () => void): () => void {
   return () => {
     const at = steps.indexOf(step);
     if (at >= 0) steps.splice(at, 1);
-    queueMicrotask(settle);
+    setTimeout(settle, CLOSING_MS);
   };
 }
 
