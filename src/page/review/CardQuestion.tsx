@@ -5,7 +5,13 @@ import type { Grade, ReviewCard } from '../../shared/records/flashcard.ts';
 import { shuffledOptions } from '../classroom/shuffledOptions.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
-import { cardSourceLabel, formatNextReview, GRADE_LABELS, IMPORTANCE_LABELS } from '../ui/cardLabels.ts';
+import {
+  cardSourceLabel,
+  formatNextReview,
+  GRADE_LABELS,
+  IMPORTANCE_LABELS,
+  isOutOfReview,
+} from '../ui/cardLabels.ts';
 import { firstClick } from '../ui/firstClick.ts';
 import { type CardRound, isCheckable } from './cardRound.ts';
 import { RoundSteps } from './RoundSteps.tsx';
@@ -137,7 +143,8 @@ function Feedback(props: CardProps) {
       <Show when={answer().rating} fallback={<GradeButtons round={round} />}>
         {(rating) => (
           <small>
-            已评分 · {gradeName(rating())} · {formatNextReview(answer().nextReview)}
+            已评分 · {gradeName(rating())} ·{' '}
+            {isOutOfReview(props.card) ? '已退出复习' : formatNextReview(answer().nextReview)}
           </small>
         )}
       </Show>

@@ -32,16 +32,18 @@ export function CardReview(props: { round: CardRound }) {
 function CardsDone(props: { round: CardRound }) {
   const { round } = props;
   const forgotten = () => round.graded().filter(({ rating }) => rating === 1);
-  const firstBack = () => Math.min(...forgotten().map(({ nextReview }) => nextReview ?? 0));
-  const left = () => {
-    const open = round.cards().length - round.answered();
-    const ungraded = round.answered() - round.graded().length;
-    return [open > 0 && `${open} 张没答`, ungraded > 0 && `${ungraded} 张没评分`].filter(Boolean).join('、');
-  };
+  const left = () =>
+    [
+      round.unanswered() > 0 && `${round.unanswered()} 张没答`,
+      round.ungraded() > 0 && `${round.ungraded()} 张没评分`,
+    ]
+      .filter(Boolean)
+      .join('、');
   return (
     <RoundDone
       title={round.node() ? '这个知识点的闪卡已复习完' : '本轮到期卡片已全部复习'}
       left={left()}
+      returns={round.returns()}
       hasAnswers={round.graded().length > 0}
       lookBack="回看本轮卡片"
       onLookBack={() => round.moveTo(round.cards().length - 1)}
@@ -49,7 +51,6 @@ function CardsDone(props: { round: CardRound }) {
       onAgain={() => round.load()}
     >
       本轮复习 {round.graded().length} 张，其中 {forgotten().length} 张标记为「忘记」
-      <Show when={forgotten().length > 0}>，{formatDueAt(firstBack())}起会再来问你</Show>。
     </RoundDone>
   );
 }

@@ -106,19 +106,20 @@ function sourceLabel({ mindmap_title, parent_title }: RecallDueItem): string {
 
 function NodesDone(props: { round: NodeRound }) {
   const { round } = props;
-  const forgotten = () => [...round.grades().values()].filter(({ rating }) => rating === 1).length;
+  const forgotten = () => [...round.grades().values()].filter(({ rating }) => rating === 1);
   const left = () => round.items().length - round.grades().size;
   return (
     <RoundDone
       title="本轮到期知识点已全部回想"
       left={left() > 0 ? `${left()} 个没回想` : ''}
+      returns={forgotten().flatMap(({ next_review }) => next_review ?? [])}
       hasAnswers={round.grades().size > 0}
       lookBack="回看本轮知识点"
       onLookBack={() => round.moveTo(round.items().length - 1)}
       again="再查一次到期"
       onAgain={() => round.load()}
     >
-      本轮回想 {round.grades().size} 个，其中 {forgotten()} 个判成「忘记」。
+      本轮回想 {round.grades().size} 个，其中 {forgotten().length} 个判成「忘记」
     </RoundDone>
   );
 }

@@ -231,7 +231,7 @@ export function ReviewPage(props: ReviewPageProps) {
             <Show when={!nodes.loading()}>
               <NodeReview
                 round={nodes}
-                isRecalling={isRecalling()}
+                isRecalling={isRecalling() && recall.grade() === null}
                 isTalkOpen={scope.leftPanel() === 'recall'}
                 onStart={() => showNode((key) => void recall.start(key))}
                 onLocate={() => {

@@ -1,4 +1,5 @@
 import { type JSX, Show } from 'solid-js';
+import { formatDueAt } from '../ui/cardLabels.ts';
 
 interface RoundDoneProps {
   title: string;
@@ -6,6 +7,8 @@ interface RoundDoneProps {
   left: string;
   /** How it went. */
   children: JSX.Element;
+  /** When each of the forgotten comes back, in Unix seconds. */
+  returns: readonly number[];
   lookBack: string;
   onLookBack: () => void;
   /** Something was answered that can be looked at again. */
@@ -22,7 +25,10 @@ export function RoundDone(props: RoundDoneProps) {
         <span class="round-done">🎉</span>
         <h3>{props.title}</h3>
       </Show>
-      <p>{props.children}</p>
+      <p>
+        {props.children}
+        <Show when={props.returns.length > 0}>，{formatDueAt(Math.min(...props.returns))}起会再来问你</Show>。
+      </p>
       <div class="round-actions">
         <Show when={props.hasAnswers}>
           <button type="button" class="btn" onClick={props.onLookBack}>

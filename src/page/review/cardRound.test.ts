@@ -68,7 +68,7 @@ it('leaves the judgement to the learner where an old file has kept no answer', a
     0,
   ]);
   await round.grade(3);
-  expect([repetitions()[0], round.answered(), round.graded().length]).toEqual([1, 1, 1]);
+  expect([repetitions()[0], round.unanswered(), round.graded().length]).toEqual([1, 1, 1]);
 });
 
 it('asks again before a high grade when the answer was looked up', async () => {
@@ -134,6 +134,17 @@ it('a deleted card leaves the round to its neighbour, and one that is unimportan
   expect([round.current()?.id, getReviewCard(ids[1]!)]).toEqual([ids[0], null]);
   await round.remove(round.current()!);
   expect(round.cards()).toEqual([]);
+});
+
+it('neither misses nor promises what the learner has taken out of review meanwhile', async () => {
+  const round = await startRound();
+  await round.choose('错');
+  const { nextReview } = round.answer()!;
+  expect([round.unanswered(), round.returns()]).toEqual([1, [nextReview]]);
+  await round.setImportance(round.current()!, 0);
+  round.advance();
+  await round.setImportance(round.current()!, 0);
+  expect([round.unanswered(), round.graded().length, round.returns()]).toEqual([0, 1, []]);
 });
 
 it('reviews one node, due or not, and tells a node without cards from one whose cards wait to be collected', async () => {

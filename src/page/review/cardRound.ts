@@ -1,7 +1,8 @@
 /** A round of flashcards: what the learner has answered and graded. */
-import { batch, createEffect, createSignal, on, onCleanup } from 'solid-js';
+import { batch, createSignal, onCleanup } from 'solid-js';
 import type { Grade, ReviewCard, ReviewStats } from '../../shared/records/flashcard.ts';
 import { createActions } from '../ui/actions.ts';
+import { isOutOfReview } from '../ui/cardLabels.ts';
 import type { HostData } from '../ui/hostData.ts';
 import { createRound } from './round.ts';
 
@@ -57,6 +58,7 @@ export function createCardRound(
       setAsleep(cardsAtRest.length > 0);
       return due;
     },
+    due: () => stats()?.due,
     failure: '加载到期卡片失败，请重试',
     onStart: () => {
       setAnswers(new Map());
@@ -64,16 +66,10 @@ export function createCardRound(
       setPendingGrade(null);
     },
   });
-  const { items: cards, setItems: setCards, index, current, loading, load } = round;
+  const { items: cards, setItems: setCards, index, current, load } = round;
   const answer = () => answers().get(current()?.id ?? 0);
-  // Who waits for the next card sees it come.
-  createEffect(
-    on(
-      () => stats()?.due,
-      (due) => due && cards().length === 0 && !loading() && void load(),
-      { defer: true },
-    ),
-  );
+  /** How the round went with the cards that the learner hasn't taken out of review meanwhile. */
+  const results = () => cards().flatMap((card) => (isOutOfReview(card) ? [] : [answers().get(card.id)]));
 
   function moveTo(next: number): void {
     round.moveTo(next);
@@ -179,15 +175,18 @@ export function createCardRound(
     index,
     current,
     answer,
-    answered: () => answers().size,
     /** The answers that have their grade. */
     graded: () => [...answers().values()].filter(({ rating }) => rating !== null),
+    unanswered: () => results().filter((given) => !given).length,
+    ungraded: () => results().filter((given) => given?.rating === null).length,
+    /** When each forgotten card comes back, in Unix seconds. */
+    returns: () => results().flatMap((given) => (given?.rating === AGAIN && given.nextReview) || []),
     isPeeked: () => peeked().has(current()?.id ?? 0),
     isAsleep,
     pendingGrade,
     cancelGrade: () => setPendingGrade(null),
     stats,
-    loading,
+    loading: round.loading,
     busy: () => actions.busy,
     error: () => round.error() || actions.error,
     load,

@@ -88,4 +88,9 @@ it('tells the page which nodes the answers have changed', async () => {
   });
   expect(questions.report()).toMatchObject({ reply: '好了。', note: expect.stringContaining('新增1') });
   expect(questions.attached()).toEqual([]);
+
+  await questions.sync();
+  expect(questions.report().note).toContain('刚刚已经整理过了');
+  await ask('然后呢？');
+  expect(questions.report().note).toBe('');
 });

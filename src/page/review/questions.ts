@@ -19,6 +19,7 @@ export interface ReviewSubject {
 }
 
 const NOTHING_ASKED = '这一轮还没问过问题：先在下方提问，再回来整理导图。';
+const NO_REPORT = { note: '', reply: '' };
 
 /** The host's reason goes along: without a model no second try helps. */
 const because = (what: string) => (reason: string) => (reason ? `${what}：${reason}` : what);
@@ -47,7 +48,7 @@ export function createQuestions(subject: () => ReviewSubject | null) {
   const draft = createMemo(() => draftOf(`review/${JSON.stringify(ids())}`));
   /** To go with the next question. */
   const [pending, setPending] = createSignal<readonly ReviewMaterial[]>([]);
-  const [report, setReport] = createSignal({ note: '', reply: '' });
+  const [report, setReport] = createSignal(NO_REPORT);
   /** Waits for its answer. */
   const [asked, setAsked] = createSignal({ of: ids(), question: '' });
   const asking = createActions();
@@ -72,7 +73,8 @@ export function createQuestions(subject: () => ReviewSubject | null) {
         const { chosen } = subject()!;
         setAsked({ of, question });
         write('');
-        if (report().note === NOTHING_ASKED) setReport({ note: '', reply: '' });
+        // It tells of the questions before this one.
+        setReport(NO_REPORT);
         try {
           await desktopAPI.review.ask({
             ...of,
@@ -97,7 +99,7 @@ export function createQuestions(subject: () => ReviewSubject | null) {
 
   async function sync(): Promise<void> {
     if (syncing.busy) return;
-    setReport({ note: '', reply: '' });
+    setReport(NO_REPORT);
     await syncing.run(
       'file the answers into the maps',
       async () => {

@@ -1,16 +1,18 @@
 /** What is due, one after the other. A round stays as it was loaded, whatever falls due meanwhile. */
-import { batch, createMemo, createSignal } from 'solid-js';
+import { batch, createEffect, createMemo, createSignal, on } from 'solid-js';
 import { latest } from '../ui/latest.ts';
 
 interface RoundOptions<Item> {
   read: () => Promise<readonly Item[]>;
+  /** How many there are to read by now. */
+  due: () => number | undefined;
   /** What the learner is told when that fails. */
   failure: string;
   /** The round has begun anew. */
   onStart: () => void;
 }
 
-export function createRound<Item>({ read, failure, onStart }: RoundOptions<Item>) {
+export function createRound<Item>({ read, due, failure, onStart }: RoundOptions<Item>) {
   const [items, setItems] = createSignal<readonly Item[]>([]);
   const [index, setIndex] = createSignal(0);
   const [loading, setLoading] = createSignal(false);
@@ -22,10 +24,10 @@ export function createRound<Item>({ read, failure, onStart }: RoundOptions<Item>
     setLoading(true);
     setError('');
     try {
-      const due = await read();
+      const found = await read();
       if (!isWanted()) return;
       batch(() => {
-        setItems(due);
+        setItems(found);
         setIndex(0);
         onStart();
       });
@@ -35,6 +37,11 @@ export function createRound<Item>({ read, failure, onStart }: RoundOptions<Item>
     }
     if (isWanted()) setLoading(false);
   }
+
+  // Who waits for the next one sees it come.
+  createEffect(
+    on(due, (count) => count && items().length === 0 && !loading() && void load(), { defer: true }),
+  );
 
   /** The learner stays where he is, or sees the one behind it. */
   function drop(isOver: (item: Item) => boolean): void {
