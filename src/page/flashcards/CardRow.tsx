@@ -26,7 +26,7 @@ interface CardRowProps {
 export function CardRow(props: CardRowProps) {
   const source = () => cardSourceLabel(props.card);
   const due = () => {
-    if (!props.card.collected) return '还没进复习';
+    if (!props.card.collected) return '没排进复习';
     return isOutOfReview(props.card) ? '已退出复习' : formatDueIn(props.card.next_review);
   };
   return (
@@ -81,8 +81,10 @@ function CardDetails(props: CardRowProps) {
   };
   return (
     <dl class="card-details well">
-      <dt>正确答案</dt>
-      <dd>{props.card.correct_answer}</dd>
+      <Show when={props.card.correct_answer}>
+        <dt>正确答案</dt>
+        <dd>{props.card.correct_answer}</dd>
+      </Show>
       <Show when={props.card.options.length > 0}>
         <dt>选项</dt>
         <dd>{props.card.options.join(' ｜ ')}</dd>

@@ -191,12 +191,9 @@ function emptyText({ cards, filter, isSearching }: ManagedCards): string {
   if (cards()!.length === 0) {
     return '还没有闪卡。上课答完随堂测验会生成，也可以点上面的「生成闪卡」选一张导图来出；出好的卡点「收藏」才排进复习。';
   }
-  switch (filter().collection) {
-    case 'uncollected':
-      return '没有未收藏的闪卡——都收进复习了。那一格换成「全部卡片」就看全部。';
-    case 'collected':
-      return '还没有已收藏的闪卡：那一格换成「只看未收藏」把等着收的捞出来，点「收藏所选」成批收进来。';
-    default:
-      return '没有匹配的闪卡，换个关键词或选择「全部课程」。';
-  }
+  const { text, course, collection } = filter();
+  if (text.trim() || course !== 'all') return '没有匹配的闪卡，换个关键词或选择「全部课程」。';
+  return collection === 'uncollected'
+    ? '没有未收藏的闪卡——都收进复习了。那一格换成「全部卡片」就看全部。'
+    : '还没有已收藏的闪卡：那一格换成「只看未收藏」把等着收的捞出来，点「收藏所选」成批收进来。';
 }

@@ -22,6 +22,7 @@ export function MapFillBar(props: MapFillBarProps) {
   const actions = createActions();
   /** Cards with a higher id are new. */
   let lastKnownId = 0;
+  let isStopped = false;
 
   function note(status: MapFillStatus | null): void {
     const running = status?.running ?? false;
@@ -47,6 +48,7 @@ export function MapFillBar(props: MapFillBarProps) {
   function start(): void {
     props.cards.say('');
     setFailure('');
+    isStopped = false;
     void actions.run(
       'fill mindmap with flashcards',
       async () => {
@@ -61,7 +63,10 @@ export function MapFillBar(props: MapFillBarProps) {
   const abort = () =>
     actions.run(
       'stop filling',
-      () => desktopAPI.coverage.abortFill(mapId()!),
+      async () => {
+        await desktopAPI.coverage.abortFill(mapId()!);
+        isStopped = true;
+      },
       (reason) => reason || '中止没生效，再点一次试试',
     );
 
@@ -73,6 +78,7 @@ export function MapFillBar(props: MapFillBarProps) {
     const made = [...props.cards.byId().keys()].filter((id) => id > lastKnownId).length;
     setFailure(status.error);
     if (made > 0) props.cards.say(`已生成 ${made} 张闪卡，点每行右边的「收藏」才排进复习。`);
+    else if (isStopped) props.cards.say('已经中止，还没有出成卡。');
     else if (!status.error)
       props.cards.say('这张图没有新的闪卡：知识点要么已经出过卡，要么还没有可出题的内容。');
   }

@@ -63,6 +63,9 @@ it('does what was chosen to the selected cards, and then selects none', async ()
   expect(all.cards()!.map(({ collected }) => collected)).toEqual([1, 1, 1]);
   all.toggleAll();
   await all.collectChosen(true);
+  expect(all.notice()).toMatch(/^这一批都已经收藏了，其中 1 张标了/);
+  all.toggle(1);
+  await all.collectChosen(true);
   expect(all.notice()).toBe('这一批都已经收进复习了。');
 
   all.toggle(1);

@@ -115,13 +115,20 @@ export function createManagedCards() {
         becomes: { collected: Number(collected) },
         async work(ids) {
           const { changed } = await desktopAPI.review.setCollected(ids, collected);
-          if (changed === 0) return collected ? '这一批都已经收进复习了。' : '这一批都已经退出了复习。';
-          if (!collected) return `已退回 ${changed} 张：这些卡不再排复习，卡还留着，考点也算还有卡。`;
+          if (!collected) {
+            return changed > 0
+              ? `已退回 ${changed} 张：这些卡不再排复习，卡还留着，考点也算还有卡。`
+              : '这一批都已经退出了复习。';
+          }
           const cards = ids.flatMap((id) => known.byId().get(id) ?? []);
-          const resting = cards.filter((card) => !card.collected && reviewObstacle(card)).length;
-          return resting > 0
-            ? `已收藏 ${changed} 张，其中 ${resting} 张标了「不重要」或「无需卡片」，改回来才进复习。`
-            : `已收藏 ${changed} 张：这些卡排进复习，到期就在复习页上来。`;
+          const told = changed > 0 ? cards.filter((card) => !card.collected) : cards;
+          const resting = told.filter(reviewObstacle).length;
+          if (resting > 0) {
+            return `${changed > 0 ? `已收藏 ${changed} 张` : '这一批都已经收藏了'}，其中 ${resting} 张标了「不重要」或「无需卡片」，改回来才进复习。`;
+          }
+          return changed > 0
+            ? `已收藏 ${changed} 张：这些卡排进复习，到期就在复习页上来。`
+            : '这一批都已经收进复习了。';
         },
         say: collectFailed,
       }),
