@@ -9,7 +9,7 @@ import { openPage } from '../../ui/openPage.ts';
 import { usePoll } from '../../ui/poll.ts';
 import { Readings } from '../../ui/Readings.tsx';
 import { InsightGroup } from './InsightGroup.tsx';
-import { countHeld, INSIGHT_GROUPS } from './labels.ts';
+import { countHeld, groupOf, INSIGHT_GROUPS } from './labels.ts';
 import { MasteryBar } from './MasteryBar.tsx';
 
 interface InsightDialogProps {
@@ -28,7 +28,7 @@ export function InsightDialog(props: InsightDialogProps) {
   const marks = createActions();
   const [pending, setPending] = createSignal<number | null>(null);
   const [notice, setNotice] = createSignal('');
-  const [mapFill, setMapFill] = createSignal<'running' | 'ended'>();
+  const [isFilling, setFilling] = createSignal(false);
 
   const run = async (what: string, nodeId: number, work: () => Promise<void>) => {
     if (actions.busy) return;
@@ -68,16 +68,19 @@ export function InsightDialog(props: InsightDialogProps) {
   const fillMap = () =>
     run('fill the map with flashcards', 0, async () => {
       await desktopAPI.coverage.fillMindmap(props.mindmapId, true);
-      setMapFill('running');
+      setFilling(true);
     });
-  // New cards tell of themselves, a failure doesn't.
+  // New cards tell of themselves. A failure doesn't, nor do points that need none.
   const followFill = async () => {
     const { running, error } = await desktopAPI.coverage.fillStatus(props.mindmapId);
     if (running) return;
-    setNotice(error);
-    setMapFill(error ? undefined : 'ended');
+    await insight.reload();
+    const left = insight()?.nodes.filter(({ card_level }) => card_level === 'none') ?? [];
+    const needNone = left.length > 0 && left.every(({ coverage }) => coverage?.missing === 0);
+    setNotice(error || (needNone ? `还没有卡的 ${left.length} 个点没有需要补的角度` : ''));
+    setFilling(false);
   };
-  usePoll(2000, followFill, () => mapFill() === 'running');
+  usePoll(2000, followFill, isFilling);
 
   const mark = (point: NodeInsight) =>
     marks.run('mark a knowledge point', async () => {
@@ -91,9 +94,9 @@ export function InsightDialog(props: InsightDialogProps) {
     createMemo(() => insight()?.nodes.filter(isInGroup) ?? []);
   const exempted = pointsWith(({ no_cards }) => no_cards);
   // Made once: a group that comes anew folds up, and the list jumps.
-  const groups = INSIGHT_GROUPS.map(({ action, ...texts }) => ({
+  const groups = INSIGHT_GROUPS.map(({ group, ...texts }) => ({
     ...texts,
-    points: pointsWith(({ next, no_cards }) => next === action && !no_cards),
+    points: pointsWith((point) => groupOf(point) === group && !point.no_cards),
   }));
 
   return (
@@ -115,12 +118,12 @@ export function InsightDialog(props: InsightDialogProps) {
                 <button
                   type="button"
                   class="btn btn-primary"
-                  disabled={pending() === 0 || mapFill() !== undefined}
+                  disabled={pending() === 0 || isFilling()}
                   onClick={fillMap}
                 >
-                  {mapFill() ? '已经在补了' : `给没卡的 ${shown().summary.uncarded} 个点一次补齐`}
+                  {isFilling() ? '已经在补了' : `给没卡的 ${shown().summary.uncarded} 个点一次补齐`}
                 </button>
-                <Show when={mapFill()}>
+                <Show when={isFilling()}>
                   <p>补卡跑在后台，进度在右上角的任务里；补完这里的读数会翻。</p>
                 </Show>
               </div>

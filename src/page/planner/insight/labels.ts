@@ -3,17 +3,28 @@ import type { MasteryState } from '../../../shared/records/flashcard.ts';
 import type { NextAction, NodeInsight } from '../../../shared/records/insight.ts';
 import { MASTERY_TEXTS } from '../../ui/cardLabels.ts';
 
+type InsightGroup = NextAction | 'collect';
+
+/** Cards out of review never fall due: there is something left to do. */
+export const groupOf = ({ next, mastery }: Pick<NodeInsight, 'next' | 'mastery'>): InsightGroup =>
+  next === 'nothing' && mastery === 'muted' ? 'collect' : next;
+
 /** In the order in which the groups are shown. */
-export const INSIGHT_GROUPS: { action: NextAction; title: string; note: string }[] = [
-  { action: 'add_cards', title: '先给它们出卡', note: '还没有卡，或者还有角度没卡考到；出完就进复习队列。' },
-  { action: 'review', title: '现在能练的', note: '有卡到期或还没练过，答一轮就把读数拉回来。' },
+export const INSIGHT_GROUPS: { group: InsightGroup; title: string; note: string }[] = [
+  { group: 'add_cards', title: '先给它们出卡', note: '还没有卡，或者还有角度没卡考到；出完就进复习队列。' },
+  { group: 'review', title: '现在能练的', note: '有卡到期或还没练过，答一轮就把读数拉回来。' },
   {
-    action: 'check_gaps',
-    title: '还没查过缺哪些角度',
-    note: '查一次就知道这个知识点还缺哪些角度，一个点只问一次。',
+    group: 'check_gaps',
+    title: '该查缺哪些角度了',
+    note: '查一次就知道这个知识点还缺哪些角度；之后添过或删过卡，再查一次。',
   },
-  { action: 'exam', title: '练稳了，可以来考', note: '这些点都记牢了，考试就考它们。' },
-  { action: 'nothing', title: '都练到了', note: '接着按到期复习就行。' },
+  { group: 'exam', title: '练稳了，可以来考', note: '这些点都记牢了，考试就考它们。' },
+  {
+    group: 'collect',
+    title: '卡都没排进复习',
+    note: '这些卡不会来问你。要练，就到闪卡管理里收藏它们，标了「不重要」的改回来。',
+  },
+  { group: 'nothing', title: '现在没有要练的', note: '接着按到期复习就行。' },
 ];
 
 export const INSIGHT_ACTION_LABELS: Record<NextAction, string> = {
