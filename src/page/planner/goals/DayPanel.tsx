@@ -10,7 +10,7 @@ export function DayPanel(props: { ref: HTMLElement; day: string; plan: StudyPlan
     <section ref={props.ref} class="goals-panel sheet">
       <Show
         when={props.plan.days().get(props.day)}
-        fallback={<p>{props.plan.overview() && '这个月还没排到，翻到本月或点一天看看。'}</p>}
+        fallback={<p>{props.plan.overview() && '点一天，看那天的安排。'}</p>}
       >
         {(day) => (
           <>
@@ -37,7 +37,7 @@ export function DayPanel(props: { ref: HTMLElement; day: string; plan: StudyPlan
 function FreeDay(props: { plan: StudyPlan }) {
   return (
     <p>
-      这天空着。
+      这天没有排课。
       <Show when={props.plan.overview()?.slots.minutes === 0}>
         先在下面「每天可投入的时间段」里勾出几个半小时格。
       </Show>

@@ -92,7 +92,9 @@ export function createStudyPlan() {
           if (courseId === null) throw new Error('先从下拉里选一门课，这个目标就是把它上完');
           await desktopAPI.goal.create(courseId);
         },
-        '这门课上完之前都会排在每天的时段里，日历上能看到预计哪天结课',
+        overview()?.slots.minutes === 0
+          ? '目标定好了。勾出每天可投入的时间段，日历上才看得到预计哪天结课'
+          : '这门课上完之前都会排在每天的时段里，日历上能看到预计哪天结课',
       ),
     removeGoal: (goal: GoalSummary) =>
       change(
