@@ -1,5 +1,6 @@
 /** Exams on the knowledge points of a map: their papers, what the learner wrote, and the grades. */
 import type { ExamAnswer, ExamPaper } from '../../shared/records/exam.ts';
+import { ACTIVE_CARD_SQL } from '../cards/flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
@@ -38,7 +39,8 @@ export function getExam(id: number): ExamPaper | null {
   const answers = database
     .prepare(
       `SELECT a.ordinal, a.node_id, COALESCE(n.title, '') AS node_title, a.question, a.reference, a.answer, a.score,
-         a.feedback, a.card_id
+         a.feedback, a.card_id,
+         COALESCE((SELECT ${ACTIVE_CARD_SQL} FROM flashcards f WHERE f.id = a.card_id), 0) AS card_live
        FROM exam_answers a LEFT JOIN nodes n ON n.id = a.node_id WHERE a.exam_id = ? ORDER BY a.ordinal`,
     )
     .all(id) as ExamAnswer[];

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deck, type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { grade } from '../../cards/grade.ts';
 import type { NodeCards } from '../../cards/mastery.ts';
-import { insertFlashcard } from '../../db/cards/flashcards.ts';
+import { insertFlashcard, setFlashcardsImportance } from '../../db/cards/flashcards.ts';
+import { deleteCards } from '../../db/cards/reviewCards.ts';
 import { getDatabase } from '../../db/index.ts';
 import { getExam, listExams } from '../../db/practice/exams.ts';
 import { dumpDatabase } from '../../db/temporaryDatabase.fixture.ts';
@@ -177,13 +178,17 @@ it('collects the new cards when asked to, and makes them from the paper where th
   ];
   engine.model.answer = () => ({ grades });
   const { answers } = await submit(id, written('光', '水', '酶', ''), true);
-  expect(answers.map(({ card_id }) => card_id !== null)).toEqual([true, true, false, true]);
+  expect(answers.map(({ card_live }) => card_live)).toEqual([1, 1, 0, 1]);
   const made = (node_id: number, correct_answer: string) => ({ node_id, correct_answer, collected: 1 });
   expect(dumpDatabase().flashcards!.slice(-3)).toMatchObject([
     made(nodes[0]!, '对'),
     { ...made(nodes[1]!, '水'), options: JSON.stringify(['水', '光', '酶', '膜']) },
     made(nodes[3]!, '膜'),
   ]);
+  // Nothing is promised of those that the learner takes out again.
+  deleteCards([answers[0]!.card_id]);
+  setFlashcardsImportance([answers[1]!.card_id], 0);
+  expect(getExam(id)!.answers.map(({ card_live }) => card_live)).toEqual([0, 0, 0, 1]);
 });
 
 it.each<[string, unknown]>([

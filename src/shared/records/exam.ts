@@ -20,6 +20,8 @@ export interface ExamAnswer {
   feedback: string;
   /** The card made for what the answer lacked. */
   card_id: number | null;
+  /** 1 = it takes part in review. */
+  card_live: number;
 }
 
 /** Times are Unix seconds. */

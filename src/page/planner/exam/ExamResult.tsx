@@ -39,7 +39,7 @@ function GradedAnswer(props: { answer: ExamAnswer; unsent: string | undefined })
         </div>
       </Show>
       <p>{props.answer.feedback || (isWritten() ? '这一题这次没批出来。' : '这一题没写，按 0 分记。')}</p>
-      <Show when={props.answer.card_id !== null}>
+      <Show when={props.answer.card_live === 1}>
         <p class="exam-note">这个考点已经补了一张复习卡，到期复习时会再来问你。</p>
       </Show>
     </section>

@@ -4,12 +4,13 @@ import { startTestHost } from '../../../bridge/testHost.fixture.ts';
 import { createMindmap, createNode } from '../../../db/maps/mindmaps.ts';
 import { getExam, handInExam, insertExam, saveExamGrades } from '../../../db/practice/exams.ts';
 import { eventually } from '../../../shared/eventually.fixture.ts';
+import { keepDraft, readDraft } from '../../ui/draft.ts';
 import { createSitting, type Sitting } from './sitting.ts';
 
 let leave = () => {};
 afterEach(() => leave());
 
-it('keeps what was written here of a paper that another window has handed in', async () => {
+it('keeps what was written here of a paper that another device has handed in', async () => {
   startTestHost();
   const { id: mindmapId } = createMindmap({ title: '光合作用' });
   const node_id = createNode({ mindmap_id: mindmapId, title: '光反应' }).id;
@@ -27,8 +28,14 @@ it('keeps what was written here of a paper that another window has handed in', a
   const here = await sit('paper');
   here.write(1, '这里写的');
   here.write(2, '两边一样');
-  const answers = [{ ordinal: 2, answer: '两边一样' }];
-  handInExam(id, answers);
+  // Another window of this browser.
+  keepDraft(`exam/${id}`, { ...readDraft<object>(`exam/${id}`), 3: '那里写的' });
+  window.dispatchEvent(new Event('storage'));
+  expect(here.answers()).toMatchObject({ 1: '这里写的', 3: '那里写的' });
+  handInExam(id, [
+    { ordinal: 2, answer: '两边一样' },
+    { ordinal: 3, answer: '那里写的' },
+  ]);
   saveExamGrades(id, [{ ordinal: 1, score: 0, feedback: '', card_id: null }], 0);
 
   // Also when the dialog is opened again.

@@ -1,5 +1,5 @@
 /** One learner before one map's exam: its papers as the host has them, and what he is writing. */
-import { createEffect, createMemo, createSignal, on } from 'solid-js';
+import { createEffect, createMemo, createSignal, on, onCleanup } from 'solid-js';
 import type { ExamAnswer, ExamPaper } from '../../../shared/records/exam.ts';
 import { createActions } from '../../ui/actions.ts';
 import { keepDraft, readDraft } from '../../ui/draft.ts';
@@ -41,7 +41,15 @@ export function createSitting(mindmapId: number) {
       },
     ),
   );
-  /** What was written here of a paper that another window has handed in. */
+  // Another window of this browser may write on the same paper, and hand it in.
+  const takeDraft = () => {
+    const paper = openPaper();
+    if (paper) setAnswers({ ...answers(), ...readDraft<Answers>(draftName(paper.id)) });
+  };
+  window.addEventListener('storage', takeDraft);
+  onCleanup(() => window.removeEventListener('storage', takeDraft));
+
+  /** What was written here of a paper that was handed in on another device. */
   const unsent = (paper: ExamPaper): Answers => {
     const written = readDraft<Answers>(draftName(paper.id)) ?? {};
     const isUnsent = ({ ordinal, answer }: ExamAnswer) =>
@@ -83,7 +91,7 @@ export function createSitting(mindmapId: number) {
     write(ordinal: number, text: string): void {
       const name = draftName(openPaper()!.id);
       setAnswers({ ...answers(), [ordinal]: text });
-      // Another window of this browser may be writing, too.
+      // Another window may have written since this one was told.
       keepDraft(name, { ...readDraft<Answers>(name), [ordinal]: text });
     },
     start: () =>
