@@ -121,13 +121,14 @@ function land(
   const now = readNodes(mindmap_id);
   followEdits(tree, nodes, now);
   const places = recapPlaces(tree);
-  const ids = storeTogether(() => {
-    const { change, ids } = rearrange(mindmap_id, places.map(placement));
-    keepModelStep(change);
-    return ids;
+  const { change, ids } = storeTogether(() => {
+    const step = rearrange(mindmap_id, places.map(placement));
+    keepModelStep(step.change);
+    return step;
   });
   return {
     mindmap_id,
+    version: change.version,
     mindmap_title,
     before: recapShape(recapPlaces(buildRecapTree(now))),
     after: {

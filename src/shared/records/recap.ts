@@ -73,6 +73,8 @@ export interface RecapReport {
   /** Null when nothing was written. */
   apply: {
     mindmap_id: number;
+    /** The map's version since then. */
+    version: number;
     mindmap_title: string;
     before: RecapShape;
     after: RecapOutcome;

@@ -60,6 +60,10 @@ it('leads from a recap that was stopped to a new one, and adds a missing point b
   expect(added).toMatchObject({ title: '缺的', content: '接不上', parent_id: Number(root), level: 1 });
   open();
   await shows('已加进导图');
+
+  expect(text()).toContain('不合意就在图上撤销');
+  for (const _ of ['the added point', 'the recap']) await map.scope.undo.undo();
+  expect(text()).not.toContain('撤销');
 });
 
 it('tells why a recap can not begin', async () => {

@@ -30,7 +30,9 @@ export function RecapReportView(props: { report: RecapReport; scope: WorkspaceSc
           <Readings class="recap-reads" of={readings(apply())} />
           <p class="recap-note">
             点「完成」回到图上，就能看到新的层级。
-            <Show when={props.scope.undo.canUndo()}>不合意就在图上撤销（Ctrl+Z），回到整理前的样子。</Show>
+            <Show when={props.scope.modelSteps.canTakeBack(apply().version)}>
+              不合意就在图上撤销（Ctrl+Z），回到整理前的样子。
+            </Show>
           </p>
           <Show when={apply().after.dropped > 0}>
             <details class="recap-warnings">
