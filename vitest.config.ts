@@ -44,6 +44,8 @@ export default defineConfig({
           globalSetup: 'e2e/setup.ts',
           // After the others: a browser that gets no time to start looks like one that never answers.
           sequence: { groupOrder: 1 },
+          // Half of their time they wait, which is enough for the runner itself.
+          maxWorkers: '100%',
           testTimeout: 60_000,
           hookTimeout: 60_000,
           env: {
