@@ -122,15 +122,17 @@ function paintRevealHighlights(
     reveal.map((range) => range.text),
     lit,
   );
-  context.fillStyle = MD_COLORS.reveal;
+  // In one path: where two lines touch, the colour would be laid on twice.
+  context.beginPath();
   for (const [index, range] of reveal.entries()) {
     if (!isLit[index]) continue;
     const covered = lines.slice(range.from, reveal[index + 1]?.from);
     const top = covered[0]!.y;
     const boxWidth = Math.min(rightOf(covered) + 12, width + 8);
-    roundRectPath(context, x - 4, y + top - 3, boxWidth, bottomOf(covered) - top + 6, 4);
-    context.fill();
+    context.roundRect(x - 4, y + top - 3, boxWidth, bottomOf(covered) - top + 6, 4);
   }
+  context.fillStyle = MD_COLORS.reveal;
+  context.fill();
 }
 
 function paintLineSelection(
