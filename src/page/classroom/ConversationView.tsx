@@ -71,8 +71,8 @@ export function ConversationView(props: ConversationViewProps) {
         scroller.hold();
         return Date.now();
       }
-      if (handedInAt) setTimeout(scroller.release, id ? 0 : MARKS_MS - (Date.now() - handedInAt));
-      return 0;
+      if (id) scroller.release();
+      else if (handedInAt) setTimeout(scroller.release, MARKS_MS - (Date.now() - handedInAt));
     }),
   );
 
