@@ -85,7 +85,7 @@ export function NodeCardsPanel(props: NodeCardsPanelProps) {
           <p>
             <strong>{cards()} 张闪卡</strong>
             <Show when={props.stats!.due > 0}>
-              <span class="node-cards-due">{props.stats!.due} 张今天到期</span>
+              <span class="node-cards-due">{props.stats!.due} 张到期</span>
             </Show>
           </p>
           <button type="button" class="btn btn-primary" onClick={() => openPage('review', props.node)}>

@@ -34,7 +34,7 @@ function daysAhead(days: number): string {
 
 /** When a card is due, in Unix seconds, for lists. */
 export function formatDueIn(time: number | null): string {
-  if (!time) return '已到期';
+  if (!time || time * 1000 <= Date.now()) return '已到期';
   const days = daysUntil(time);
   return days <= 0 ? '今天到期' : daysAhead(days);
 }
