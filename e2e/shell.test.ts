@@ -115,8 +115,11 @@ it('goes back one step after the other, over a reload too, and keeps a dialog wi
   await phone.getByLabel('内容', { exact: true }).waitFor({ state: 'detached' });
   await edit();
   await phone.getByLabel('内容', { exact: true }).fill('叶绿体里的色素吸收阳光');
-  await phone.goBack();
-  await phone.goBack();
+  for (let press = 0; press < 2; press++) {
+    await phone.goBack();
+    // Nobody presses again before the entry of what stays is there.
+    await phone.waitForFunction(() => history.state !== null);
+  }
   await phone.getByLabel('关闭', { exact: true }).click();
   await phone.getByRole('button', { name: '确认放弃' }).click();
   await phone.waitForFunction(() => history.state === null);
