@@ -1,3 +1,4 @@
+import { markOf } from './listItems.ts';
 import { plainCharacters } from './pdfCharacters.ts';
 import { FixedFonts, type ProgramLine, readProgramLine } from './pdfFonts.ts';
 import { rowText } from './pdfFormulas.ts';
@@ -20,10 +21,15 @@ export interface Line extends Measures {
   /** The widest blank in it, times the size of its letters. */
   gap: number;
   program: ProgramLine | null;
+  /** Where its words begin, behind the mark of an item. */
+  textLeft: number;
 }
 
 /** Wider than any blank in a text: of a table's row, a formula with its number, or a title with that of its page. */
 export const WIDE_GAP = 3;
+
+/** Also of one that leads to what stands below it. */
+export const SENTENCE_END = /[。！？.!?:：][”"’')）]?$/;
 
 /** From each line down to the next; less than nothing to the top of another column. */
 export function stepsOf(lines: readonly Line[]): number[] {
@@ -42,7 +48,10 @@ function toLine(row: Row, fonts: FixedFonts): Line {
   const gap = blanks.reduce((widest, blank) => Math.max(widest, blank), 0);
   const ordered = inReadingOrder(row);
   const text = plainCharacters(rowText(ordered)).trim();
-  return { ...measures, gap, text, program: readProgramLine(ordered, fonts) };
+  const [first, second] = ordered.filter(isWord) as [PdfText, PdfText?];
+  const isMark = markOf(first.str.trim()) === first.str.trim();
+  const textLeft = isMark && second ? leftOf(second) : measures.left;
+  return { ...measures, gap, text, textLeft, program: readProgramLine(ordered, fonts) };
 }
 
 /** Browsers print boxes such as code after the text around them. Only columns stand side by side. */

@@ -4,16 +4,10 @@
  */
 import { isContentsLine } from '../chunks/contents.ts';
 import type { PrintedParagraph } from './headingsByLook.ts';
-import { type Line, WIDE_GAP } from './pdfLines.ts';
+import { beginsItem } from './listItems.ts';
+import { DEEPEST_INDENT, type PlacedLine, placeLines } from './pdfColumns.ts';
+import { type Line, SENTENCE_END, WIDE_GAP } from './pdfLines.ts';
 import { programsAmong, programText } from './pdfPrograms.ts';
-
-interface PlacedLine extends Line {
-  page: number;
-  /** Where the lines of its column begin and end. */
-  column: { left: number; right: number };
-  /** How far it stands from where most lines begin. */
-  indent: number;
-}
 
 /** With the place of its first line. */
 export interface PdfParagraph extends PrintedParagraph {
@@ -21,43 +15,53 @@ export interface PdfParagraph extends PrintedParagraph {
   base: number;
 }
 
-export function paragraphsOf(pages: readonly Line[][]): PdfParagraph[] {
-  const paragraphs: PdfParagraph[] = [];
-  /** They wait for the end of the paragraph that goes on behind them. */
-  const notes: PdfParagraph[] = [];
-  let last: PlacedLine | undefined;
-  const programs = new Map<PdfParagraph, PlacedLine[]>();
-  const margins = [0, 1].map((side) => findMargin(pages.filter((_, page) => page % 2 === side).flat()));
-  for (const lines of pages.map((lines, page) => placeLines(lines, page, margins[page % 2]!))) {
-    const foot = findNotes(lines);
-    const inPrograms = programsAmong(lines);
-    for (const line of lines.slice(0, foot)) {
-      const program = programs.get(paragraphs.at(-1)!);
-      const isProgram = inPrograms.has(line);
-      if (program && isProgram && !isBeside(line, last!)) program.push(line);
-      else if (last && !program && !(isProgram && SENTENCE_END.test(last.text)) && goesOn(last, line))
-        addLine(paragraphs.at(-1)!, line);
-      else {
-        paragraphs.push(...notes.splice(0), beginWith(line));
-        if (isProgram) programs.set(paragraphs.at(-1)!, [line]);
-      }
-      last = line;
-    }
-    for (const [at, line] of lines.slice(foot).entries()) {
-      if (at > 0 && goesOn(lines[foot + at - 1]!, line)) addLine(notes.at(-1)!, line);
-      else notes.push(beginWith(line));
-    }
-  }
-  for (const [paragraph, lines] of programs) paragraph.text = programText(lines);
-  return [...paragraphs, ...notes];
+/** Lines that belong together. */
+interface Block {
+  lines: [PlacedLine, ...PlacedLine[]];
+  isProgram: boolean;
 }
 
-function beginWith({ text, page, base, size }: PlacedLine): PdfParagraph {
+export function paragraphsOf(pages: readonly Line[][]): PdfParagraph[] {
+  const blocks: Block[] = [];
+  /** They wait for the end of the paragraph that goes on behind them. */
+  const notes: Block[] = [];
+  for (const lines of placeLines(pages)) {
+    const foot = findNotes(lines);
+    const programs = programsAmong(lines);
+    for (const [at, line] of lines.entries()) {
+      const isProgram = programs.has(line);
+      const open = at < foot ? blocks.at(-1) : at > foot && notes.at(-1);
+      if (open && belongsTo(open, line, isProgram)) open.lines.push(line);
+      else if (at < foot) blocks.push(...notes.splice(0), { lines: [line], isProgram });
+      else notes.push({ lines: [line], isProgram });
+    }
+  }
+  return [...blocks, ...notes].map(toParagraph);
+}
+
+function toParagraph({ lines, isProgram }: Block): PdfParagraph {
+  const [{ page, base, size }] = lines;
+  const text = isProgram ? programText(lines) : lines.map((line) => line.text).reduce(joinLines);
   return { text, page, base, size: Math.round(10 * size) / 10 };
 }
 
-function addLine(paragraph: PdfParagraph, line: Line): void {
-  paragraph.text = joinLines(paragraph.text, line.text);
+function belongsTo({ lines, isProgram }: Block, next: PlacedLine, isNextProgram: boolean): boolean {
+  const last = lines.at(-1)!;
+  if (isProgram) return isNextProgram && !isBeside(next, last);
+  const isNewSentence = SENTENCE_END.test(last.text);
+  // The names in a sentence can fill whole lines.
+  if (isNextProgram && isNewSentence) return false;
+  const isItem = beginsItem(next.text, lines[0].text, isNewSentence || EMPTY_BRACKETS.test(last.text));
+  return !isItem && !endsItem(lines, next) && goesOn(last, next);
+}
+
+/** For the answer to a question, above those from which it can be chosen. */
+const EMPTY_BRACKETS = /[（(]\s*[)）]$/;
+
+/** The lines of an item stand below its words. What stands below its mark is no more of it. */
+function endsItem([first, second]: Block['lines'], next: PlacedLine): boolean {
+  const isHanging = second && second.left > first.left + LEAST_INDENT * first.size;
+  return !!isHanging && next.page === second.page && next.left < second.left - LEAST_INDENT * first.size;
 }
 
 /** Where the notes at the foot of a page begin: apart from the text, with a raised number. */
@@ -70,29 +74,8 @@ function findNotes(lines: readonly PlacedLine[]): number {
   return isFoot ? start : lines.length;
 }
 
-/** Lines around it in the same column show how long one can be. */
-const NEIGHBOURS = 20;
-/** Both times the size of the letters. A bracket that begins a Chinese line stands out by less than an indent. */
-const [LEAST_INDENT, DEEPEST_INDENT] = [0.9, 3];
-
-/** Left and right pages of a book have margins of their own. */
-function findMargin(lines: readonly Line[]): number {
-  const counts = new Map<number, number>();
-  for (const { left, program } of lines)
-    if (!program) counts.set(Math.round(left), (counts.get(Math.round(left)) ?? 0) + 1);
-  return [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), [0, 0])[0];
-}
-
-function placeLines(lines: readonly Line[], page: number, margin: number): PlacedLine[] {
-  return lines.map((line, at) => {
-    const column = lines
-      .slice(Math.max(0, at - NEIGHBOURS), at + NEIGHBOURS)
-      .filter(({ left }) => Math.abs(left - line.left) < DEEPEST_INDENT * line.size);
-    const left = Math.min(...column.map((each) => each.left));
-    const right = Math.max(...column.map((each) => each.right));
-    return { ...line, page, column: { left, right }, indent: line.left - margin };
-  });
-}
+/** Times the size of the letters. A bracket that begins a Chinese line stands out by less. */
+const LEAST_INDENT = 0.9;
 
 /** In the next column. */
 function isBeside(line: PlacedLine, last: PlacedLine): boolean {
@@ -103,13 +86,13 @@ function isBeside(line: PlacedLine, last: PlacedLine): boolean {
 function goesOn(line: PlacedLine, next: PlacedLine): boolean {
   const isElsewhere = next.page > line.page || next.base > line.base;
   // Another column or page only goes on with a sentence, and may stand further to one side.
-  if (isElsewhere && SENTENCE_END.test(line.text)) return false;
+  if (isElsewhere ? SENTENCE_END.test(line.text) : line.isApart) return false;
   const shift = isElsewhere ? next.column.left - line.column.left : 0;
   const indent = (next.left - line.left - shift) / line.size;
+  const isBelowWords = Math.abs(next.left - line.textLeft - shift) < LEAST_INDENT * line.size;
   return (
     Math.abs(next.size / line.size - 1) < 0.1 &&
-    indent < LEAST_INDENT &&
-    indent > -DEEPEST_INDENT &&
+    (isBelowWords || (indent < LEAST_INDENT && indent > -DEEPEST_INDENT)) &&
     line.right + firstWordWidth(next) > line.column.right &&
     line.right - line.left > NARROWEST_COLUMN * line.size &&
     line.gap < WIDE_GAP &&
@@ -119,8 +102,6 @@ function goesOn(line: PlacedLine, next: PlacedLine): boolean {
 
 /** Lines of a list can all be equally short. */
 const NARROWEST_COLUMN = 8;
-
-const SENTENCE_END = /[。！？.!?:：][”"’')）]?$/;
 
 /** A Chinese character with the mark behind it, which can't begin a line; a Latin letter is half as wide. */
 function firstWordWidth({ text, size }: Line): number {

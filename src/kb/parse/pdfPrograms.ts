@@ -13,7 +13,7 @@ export function programsAmong<Each extends Line>(lines: readonly Each[]): Set<Ea
     const run = lines.slice(start, end < 0 ? undefined : end);
     const text = run.map((line) => line.text).join('\n');
     // Some books are typewritten, and many print names and addresses so.
-    if (isProgramText(text) && /[^\w.,-]/.test(text)) for (const line of run) found.add(line);
+    if (isProgramText(text) && /[^\w.,:/~-]/.test(text)) for (const line of run) found.add(line);
     start += run.length;
   }
   return found;

@@ -119,6 +119,19 @@ const readPdf = (content: string) => {
   return readDocument(path, 'pdf');
 };
 
+it('joins the lines of an item, which stand below its words, and ends it where a line stands below its mark', async () => {
+  const { text } = await pdf([
+    { text: '•', x: 50, y: 700 },
+    { text: '叶子吸收阳光，把水和空气变成糖，再把它拿到根', x: 70, y: 700 },
+    { text: '里。根从土里吸水，送给叶子，叶子又用它造出糖。', x: 70, y: 685 },
+    { text: '糖是植物的食物，也是我们的食物。', x: 50, y: 670 },
+  ]);
+  expect(text.split('\n')).toEqual([
+    '• 叶子吸收阳光，把水和空气变成糖，再把它拿到根里。根从土里吸水，送给叶子，叶子又用它造出糖。',
+    '糖是植物的食物，也是我们的食物。',
+  ]);
+});
+
 it('leaves out the heads of pages, and joins the sentences that a page has cut', async () => {
   const head = (title: string, number: number): PrintedLine[] => [
     { text: title, y: 750 },
