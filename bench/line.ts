@@ -11,6 +11,9 @@ interface Speed {
 /** What developers call slow 4G. */
 export const SLOW_4G: Speed = { bytesPerSecond: 1_600_000 / 8, delayMs: 75 };
 
+/** A phone at the other end of the flat. */
+export const WEAK_WIFI: Speed = { bytesPerSecond: 10_000_000 / 8, delayMs: 20 };
+
 export async function openLine(hostUrl: string, speed?: Speed) {
   let received = 0;
   /** All connections share one way to the browser. */

@@ -2,7 +2,10 @@
  * What people feel of a large map: from the click in the list to the picture, what another call has to wait meanwhile,
  * what comes over the line, and coming back to the page. All in the built program, in a real browser.
  */
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
@@ -12,27 +15,30 @@ import { closeDatabase, getDatabase, useDatabaseFolder } from '../src/db/index.t
 import { importMindmaps } from '../src/db/maps/imports.ts';
 import { drawBareCards } from './canvas/bareCanvas.ts';
 import { generateMap } from './canvas/generatedMap.ts';
-import { openLine, SLOW_4G } from './line.ts';
+import { openLine, SLOW_4G, WEAK_WIFI } from './line.ts';
 import { show, showOther } from './measure.ts';
 import { watchCalls } from './watchCalls.ts';
 
 const LARGE = 20_000;
 const SMALL = 500;
+const USUAL = 300;
 /** Decks of about 6 KB. */
 const SLIDES = 2;
 const MB = 1024 * 1024;
-/** Ratio to the bare canvas that the way from the click to the picture should not exceed, also on a busy machine. */
-const LIMIT = 40;
+/** Ratios to the bare canvas that the ways to the picture should not exceed, also on a busy machine. */
+const CLICK_LIMIT = 40;
+const COLD_LIMIT = 8;
 
 export async function benchOpening(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvantile-bench-'));
   try {
-    fill(folder);
+    await fill(folder);
     const host = await startHost({ dataFolder: folder });
     const browser = await launchBrowser();
     try {
       await benchLargeMap(host, browser);
       await benchPhone(host, browser);
+      await benchVisit(host, browser);
     } finally {
       await browser.close();
       await host.stop();
@@ -47,7 +53,7 @@ const titleOf = (count: number) => `${count} 张卡片`;
 async function fill(folder: string): Promise<void> {
   useDatabaseFolder(folder);
   getDatabase();
-  for (const count of [SMALL, LARGE, 1]) {
+  for (const count of [SMALL, USUAL, LARGE, 1]) {
     const { nodes, edges } = generateMap(count, SLIDES);
     const title = titleOf(count);
     await importMindmaps([
@@ -77,7 +83,7 @@ async function benchLargeMap(host: RunningHost, browser: Browser): Promise<void>
   const longestCall = await otherCalls.end();
 
   console.log(`A map of ${LARGE} cards with decks, beside the same cards on a bare canvas`);
-  show('click in the list → picture', opened, { bare, limit: LIMIT });
+  show('click in the list → picture', opened, { bare, limit: CLICK_LIMIT });
   show('  while other calls wait for', longestCall);
   showOther('  over the line until then', `${(untilPicture / MB).toFixed(1)} MB`);
   show('the page stands still while the rest comes', await longestStill(page));
@@ -101,6 +107,46 @@ async function benchPhone(host: RunningHost, browser: Browser): Promise<void> {
   show(`click → picture of a map of ${SMALL} cards`, opened);
   await page.context().close();
   await line.close();
+}
+
+/** Whoever comes back to a map on a phone: nothing of the page is there yet. */
+async function benchVisit(host: RunningHost, browser: Browser): Promise<void> {
+  const { id } = (await host.invoke('db:listMindmaps')).find((map) => map.title === titleOf(USUAL))!;
+  await host.invoke('settings:setSetting', 'open_workspaces', { ids: [id], activeId: id });
+  const bareCanvas = createServer((_, response) => response.end(BARE_PAGE)).listen(0, '127.0.0.1');
+  await once(bareCanvas, 'listening');
+  const bareUrl = `http://localhost:${(bareCanvas.address() as AddressInfo).port}`;
+  const [line, bareLine] = [await openLine(host.url, WEAK_WIFI), await openLine(bareUrl, WEAK_WIFI)];
+  const times: number[] = [];
+  const bareTimes: number[] = [];
+  for (let visit = 0; visit < VISITS; visit++) {
+    times.push(await visitToPicture(browser, line.url, titleOf(USUAL)));
+    bareTimes.push(await visitToPicture(browser, bareLine.url, BARE_TITLE));
+  }
+  console.log(`A phone with a quarter of this computer's speed, over 10 Mbit/s`);
+  const bare = Math.min(...bareTimes);
+  show(`address → picture of a map of ${USUAL} cards`, Math.min(...times), { bare, limit: COLD_LIMIT });
+  await line.close();
+  await bareLine.close();
+  bareCanvas.close();
+}
+
+const VISITS = 7;
+const BARE_TITLE = '节点 0 的标题';
+const BARE_PAGE = `<!doctype html><meta charset="utf-8"><script>(${drawBareCards})(${USUAL}, 1)</script>`;
+
+async function visitToPicture(browser: Browser, url: string, title: string): Promise<number> {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true });
+  const page = await context.newPage();
+  const devTools = await context.newCDPSession(page);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await page.addInitScript(takeTimes);
+  await page.addInitScript((first) => Object.assign(felt, { title: first }), title);
+  await page.goto(url);
+  await page.waitForFunction(() => felt.pictureAt > 0, null, { timeout: 120_000 });
+  const pictureAt = await page.evaluate(() => felt.pictureAt);
+  await context.close();
+  return pictureAt;
 }
 
 interface Felt {

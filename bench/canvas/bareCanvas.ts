@@ -3,7 +3,7 @@
  * beyond that is the program's own, on any machine and however busy it is. Runs in the browser, so it refers to nothing
  * outside.
  */
-export function drawBareCards(count: number): number {
+export function drawBareCards(count: number, rounds = 9): number {
   const canvas = document.createElement('canvas');
   canvas.width = 1400;
   canvas.height = 900;
@@ -28,10 +28,10 @@ export function drawBareCards(count: number): number {
       context.fillText(`节点 ${i} 的标题`, x + 16, y + 25);
     }
   };
-  const times = Array.from({ length: 9 }, () => {
+  const times = Array.from({ length: rounds }, () => {
     const start = performance.now();
     draw();
     return performance.now() - start;
   });
-  return times.sort((a, b) => a - b)[4]!;
+  return times.sort((a, b) => a - b)[rounds >> 1]!;
 }
