@@ -1,11 +1,30 @@
-import { defineConfig } from 'vite';
+import { defineConfig, type HtmlTagDescriptor, type Plugin } from 'vite';
 import solid from 'vite-plugin-solid';
+
+/** What the entry asks for at once comes beside it, and its styles behind those of the entry. */
+const fetchStartAtOnce: Plugin = {
+  name: 'fetch-start-at-once',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (_, { bundle = {} }) =>
+      Object.values(bundle).flatMap((file) => {
+        if (file.type !== 'chunk' || file.name !== 'start') return [];
+        const link = (rel: string, fileName: string): HtmlTagDescriptor => ({
+          tag: 'link',
+          attrs: { rel, crossorigin: true, href: `./${fileName}` },
+          injectTo: 'head',
+        });
+        const styles = [...(file.viteMetadata?.importedCss ?? [])];
+        return [link('modulepreload', file.fileName), ...styles.map((name) => link('stylesheet', name))];
+      }),
+  },
+};
 
 export default defineConfig({
   root: 'src/page',
   base: './',
   publicDir: 'public',
-  plugins: [solid()],
+  plugins: [solid(), fetchStartAtOnce],
   css: {
     postcss: {
       plugins: [

@@ -1,6 +1,6 @@
 /** The page's half of its talk with the host, whatever carries it: calls that await their answers, and events. */
 import { packBinary } from '../shared/api/binary.ts';
-import type { HostMessage, PageMessage } from '../shared/api/messages.ts';
+import type { HostAnswer, HostMessage, PageMessage } from '../shared/api/messages.ts';
 import { BROKEN } from './line.ts';
 
 type Listener = (payload: never) => void;
@@ -15,7 +15,6 @@ type Say = (text: string, id?: number) => void | Promise<void>;
 
 export type Conversation = ReturnType<typeof createConversation>;
 
-/** Long answers are fetched from the host's address. */
 export function createConversation(say: Say, hostAddress: string) {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<Listener>>();
@@ -23,9 +22,12 @@ export function createConversation(say: Say, hostAddress: string) {
 
   const tell = (message: PageMessage) => say(JSON.stringify(packBinary(message)), message.id);
 
-  async function fetchAnswer(path: string): Promise<unknown> {
+  /** Long answers are fetched from the host's address. */
+  async function resultOf(answer: HostAnswer): Promise<unknown> {
+    if ('error' in answer) throw new Error(answer.error);
+    if (!('resultAt' in answer)) return answer.result;
     try {
-      return await (await fetch(new URL(path, hostAddress))).json();
+      return await (await fetch(new URL(answer.resultAt, hostAddress))).json();
     } catch {
       throw new Error(BROKEN);
     }
@@ -64,6 +66,7 @@ export function createConversation(say: Say, hostAddress: string) {
     },
 
     emit,
+    resultOf,
 
     hear(message: HostMessage): void {
       if ('channel' in message) {
@@ -72,9 +75,7 @@ export function createConversation(say: Say, hostAddress: string) {
       }
       const call = waiting.get(message.id);
       waiting.delete(message.id);
-      if ('error' in message) call?.reject(new Error(message.error));
-      else if ('resultAt' in message) fetchAnswer(message.resultAt).then(call?.resolve, call?.reject);
-      else call?.resolve(message.result);
+      if (call) resultOf(message).then(call.resolve, call.reject);
     },
 
     /** Every call that still waits will get no answer. */

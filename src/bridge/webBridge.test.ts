@@ -114,6 +114,23 @@ describe('the connection', () => {
     expect(String(fetched.mock.calls[0]![0])).toBe('http://localhost:3000/api/answers/1');
   });
 
+  it('answers the first calls with what has come beside the page, each once and only for a moment', async () => {
+    const { fetchFirstAnswers } = await import('./firstAnswers.ts');
+    const first = ['theme', 'learning_language'].map((name) => [
+      `["settings:getSetting","${name}"]`,
+      { id: 0, result: name },
+    ]);
+    fetched.mockResolvedValue(new Response(JSON.stringify(first)));
+    fetchFirstAnswers();
+    expect(await desktopAPI.settings.getSetting('theme')).toBe('theme');
+    await open();
+    void desktopAPI.settings.getSetting('theme');
+    await vi.advanceTimersByTimeAsync(3000);
+    void desktopAPI.settings.getSetting('learning_language');
+    await settle();
+    expect(calls().map(({ args }) => args)).toEqual([['theme'], ['learning_language']]);
+  });
+
   it('brings every event once to each listener, and one that fails stops no other', async () => {
     const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
     const listener = vi.fn();

@@ -3,6 +3,7 @@ import { createDesktopApi } from '../shared/api/desktopApi.ts';
 import { DESKTOP_CALLS } from '../shared/api/desktopCalls.ts';
 import { createConversation } from './conversation.ts';
 import { pickAndUploadFiles } from './filePicker.ts';
+import { takeFirstAnswer } from './firstAnswers.ts';
 import { connectToHost } from './hostConnection.ts';
 
 declare global {
@@ -36,7 +37,10 @@ export function installWebBridge(): void {
   globalThis.desktopAPI = createDesktopApi({
     invoke: async (channel, args) => {
       const answer = OWN_ANSWERS[channel];
-      return answer ? answer() : host.invoke(channel, args);
+      if (answer) return answer();
+      const coming = takeFirstAnswer(channel, args);
+      const first = coming && (await coming);
+      return first ? host.resultOf(first) : host.invoke(channel, args);
     },
     subscribe: (channel, listener) =>
       DESKTOP_EVENTS.includes(channel) ? () => {} : host.subscribe(channel, listener),

@@ -1,9 +1,6 @@
+/** The connection to the host opens while the rest of the page's code is still read, of which there is a lot. */
 import '../bridge/install.ts';
 import './ui/tokens.css';
 import './ui/base.css';
-import { render } from 'solid-js/web';
-import { installMermaidCheckResponder } from './diagrams/checkResponder.ts';
-import { App } from './shell/App.tsx';
 
-installMermaidCheckResponder();
-render(() => <App />, document.getElementById('root')!);
+void import('./start.tsx');

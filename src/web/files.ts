@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { imagePath } from '../base/images.ts';
 import { resolveInside, userDataPath } from '../base/paths.ts';
+import { FIRST_ANSWERS_PATH } from '../shared/api/messages.ts';
 import { log } from '../shared/log.ts';
 import { androidShellPath } from './addresses.ts';
 import { type ByteRange, openFile, sendError, sendFile } from './answers.ts';
@@ -88,6 +89,13 @@ export function hasBuiltRenderer(folder: string): boolean {
   return existsSync(join(folder, 'index.html'));
 }
 
+const FOR_EVER = 'public, max-age=31536000, immutable';
+
+/** As the build names the code and styles of the page: another content has another name. */
+function isNamedByContent(path: string): boolean {
+  return /[\\/]assets[\\/][^\\/]+-[\w-]{8}\.\w+$/.test(path);
+}
+
 /** Serves a file of the page; every address that names none gets the page's entry file. */
 export async function serveRendererFile(
   request: IncomingMessage,
@@ -99,9 +107,11 @@ export async function serveRendererFile(
     const path = resolveInside(folder, decodeURIComponent(pathname));
     const named = path && (await openFile(path).catch(() => null));
     const file = named || (await openFile(join(folder, 'index.html')));
+    const isPage = file.path.endsWith('index.html');
     await sendFile(request, response, file, {
       'Content-Type': mimeType(file.path),
-      'Cache-Control': file.path.endsWith('index.html') ? 'no-cache' : 'public, max-age=3600',
+      'Cache-Control': isPage ? 'no-cache' : isNamedByContent(file.path) ? FOR_EVER : 'public, max-age=3600',
+      ...(isPage && { Link: `<${FIRST_ANSWERS_PATH}>; rel=preload; as=fetch; crossorigin=anonymous` }),
       // A foreign site that shows the page in a frame could have people press buttons that they don't see.
       'Content-Security-Policy': "frame-ancestors 'none'",
     });

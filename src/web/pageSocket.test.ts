@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
-import { type AddressInfo, connect } from 'node:net';
+import { type AddressInfo, connect, type Socket } from 'node:net';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { broadcast, eventClients } from '../base/events.ts';
@@ -12,11 +12,13 @@ const channels = {
   'test:note': (value: unknown) => void seen.push(value),
   'test:slow': () => new Promise((resolve) => setTimeout(resolve, 100, '慢')),
   'test:long': () => '长'.repeat(200_000),
+  'test:deck': () => '长'.repeat(50_000),
 };
 
 let server: Server;
 let page: WebSocket;
 let heard: unknown[];
+let connection: Socket;
 
 const port = () => (server.address() as AddressInfo).port;
 const call = (id: number, channel: string, ...args: unknown[]) =>
@@ -28,6 +30,9 @@ beforeEach(async () => {
   server = createServer().on('upgrade', (request, socket, head) =>
     openPageSocket(request, socket, head, channels),
   );
+  server.on('connection', (socket) => {
+    connection = socket;
+  });
   await once(server.listen(0), 'listening');
   page = new WebSocket(`ws://localhost:${port()}`);
   page.on('message', (data) => heard.push(String(data) && JSON.parse(String(data))));
@@ -64,6 +69,13 @@ it('brings events, tells that it is there, and has long answers fetched', async 
     '',
     { id: 1, resultAt: expect.stringMatching(/^\/api\/answers\/[0-9a-f-]{36}$/) },
   ]);
+});
+
+it('packs what is worth it', async () => {
+  const before = connection.bytesWritten;
+  call(1, 'test:deck');
+  await eventually(() => expect(heard).toHaveLength(1));
+  expect(connection.bytesWritten - before).toBeLessThan(10_000);
 });
 
 it('lets go of a page that says nonsense, and of one that takes nothing any more', async () => {

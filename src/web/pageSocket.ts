@@ -4,6 +4,7 @@
  */
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { constants } from 'node:zlib';
 import { WebSocketServer } from 'ws';
 import { answerCall, type HandlerTable } from '../base/calls.ts';
 import { eventClients, MOST_UNSENT } from '../base/events.ts';
@@ -11,7 +12,20 @@ import { eventClients, MOST_UNSENT } from '../base/events.ts';
 /** Bytes. The page uploads what is longer. */
 const LONGEST_MESSAGE = 4 * 1024 * 1024;
 
-const pages = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
+/** Bytes. Decks are worth it on a phone; what is shorter fits into a packet or two as it is. */
+const WORTH_PACKING = 2000;
+
+const pages = new WebSocketServer({
+  noServer: true,
+  maxPayload: LONGEST_MESSAGE,
+  perMessageDeflate: {
+    threshold: WORTH_PACKING,
+    // Keeping what was said before would take memory for each page.
+    serverNoContextTakeover: true,
+    clientNoContextTakeover: true,
+    zlibDeflateOptions: { level: constants.Z_BEST_SPEED },
+  },
+});
 
 export function openPageSocket(
   request: IncomingMessage,

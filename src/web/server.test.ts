@@ -55,6 +55,9 @@ const handlers = {
   },
   'test:wait': () => new Promise((resolve) => waiting.push(resolve)),
   'window:isFullScreen': () => true,
+  'settings:getSetting': (name: string) => (name === 'open_workspaces' ? { ids: [4, 7], activeId: 7 } : null),
+  'db:getMindmap': (id: number) => ({ id }),
+  'db:openMindmap': () => '大'.repeat(100_001),
   'review:readMaterial': ({ filepath }: { filepath: string }) => readFileSync(filepath, 'utf8'),
 };
 
@@ -64,6 +67,7 @@ beforeAll(() => {
   setLogSink((_level, message, details) => logged.push([message, ...details].join(' ')));
   write('page/index.html', '<title>page</title>');
   write('page/assets/app.js', 'run()');
+  write('page/assets/app-B_x9-2Lq.js', 'named by its content');
   write('secret.txt', 'secret');
 });
 
@@ -214,6 +218,22 @@ describe('calls', () => {
     expect(
       (await send('POST', '/api/invoke', { body, ...from('https://PC.local', 'pc.local:443') })).status,
     ).toBe(200);
+  });
+
+  it('answers at once what a page asks for first, with the page itself', async () => {
+    const { headers } = await send('GET', '/');
+    expect(headers.link).toBe('</api/first>; rel=preload; as=fetch; crossorigin=anonymous');
+    const first = await send('GET', '/api/first');
+    expect(first.headers['cache-control']).toBe('no-store');
+    expect(first.json()).toEqual([
+      ['["settings:getSetting","theme"]', { id: 0, result: null }],
+      ['["settings:getSetting","firstTimeComplete"]', { id: 0, result: null }],
+      ['["settings:getSetting","ai_service_mode"]', { id: 0, result: null }],
+      ['["settings:getSetting","open_workspaces"]', { id: 0, result: { ids: [4, 7], activeId: 7 } }],
+      ['["db:getMindmap",4]', { id: 0, result: { id: 4 } }],
+      ['["db:getMindmap",7]', { id: 0, result: { id: 7 } }],
+      ['["db:openMindmap",7]', { id: 0, resultAt: expect.stringMatching(/^\/api\/answers\//) }],
+    ]);
   });
 
   it('answers methods and preflights by route', async () => {
@@ -506,6 +526,7 @@ describe('files', () => {
   it.each([
     ['/', '<title>page</title>', 'no-cache'],
     ['/assets/app.js?v=1', 'run()', 'public, max-age=3600'],
+    ['/assets/app-B_x9-2Lq.js', 'named by its content', 'public, max-age=31536000, immutable'],
     ['/assets', '<title>page</title>', 'no-cache'],
     ['/no/such/page', '<title>page</title>', 'no-cache'],
     ['/..%2Fsecret.txt', '<title>page</title>', 'no-cache'],

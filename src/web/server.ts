@@ -6,6 +6,7 @@ import { createServer, type IncomingMessage, type RequestListener, type ServerRe
 import type { Server, Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type HandlerTable, takeLongAnswer } from '../base/calls.ts';
+import { FIRST_ANSWERS_PATH } from '../shared/api/messages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import {
@@ -23,6 +24,7 @@ import { devServerTarget, proxyToDevServer, proxyUpgradeToDevServer } from './de
 import { startDiscovery, stopDiscovery } from './discovery.ts';
 import { openEventStream } from './eventStream.ts';
 import { hasBuiltRenderer, serveAndroidApk, serveImage, serveRendererFile, serveTtsAudio } from './files.ts';
+import { firstAnswers } from './firstAnswers.ts';
 import { handleInvoke } from './invoke.ts';
 import { closePageSockets, openPageSocket } from './pageSocket.ts';
 import { createSecureServer } from './secureServer.ts';
@@ -193,6 +195,10 @@ type ApiRoute = (
 
 const API_ROUTES: Record<string, ApiRoute> = {
   'POST /api/invoke': (request, response, { handlers }) => handleInvoke(request, response, handlers),
+  [`GET ${FIRST_ANSWERS_PATH}`]: async (_request, response, { handlers }) => {
+    response.setHeader('Cache-Control', 'no-store');
+    sendJsonText(response, 200, await firstAnswers(handlers));
+  },
   'GET /api/events': (_request, response) => openEventStream(response),
   'POST /api/files': handleFileUpload,
 };

@@ -70,6 +70,9 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   const [recapShown, setRecapShown] = createSignal(false);
   const [engine, setEngine] = createSignal<CanvasEngine>();
   const [leftInset, setLeftInset] = createSignal(0);
+  /** The code and the data of the panels come behind the first picture. */
+  const [isDrawn, setDrawn] = createSignal(false);
+  createEffect(() => mindmapState.mindmap && requestAnimationFrame(() => setTimeout(setDrawn, 0, true)));
   const isPhone = usePhone();
   // On a phone a panel covers all: the middle is what is seen when it folds.
   const coveredLeft = () => (scope.leftPanel() === null || isPhone() ? 0 : leftInset());
@@ -156,20 +159,22 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       <Show when={wholeNodeOf(readId())}>
         <NodeDescriptionOverlay node={wholeNodeOf(readId())!} onClose={() => setReadId(null)} />
       </Show>
-      <RecallPanel ws={scope} tabPlace={2} onInsetChange={setLeftInset} />
-      <CasualChatPanel
-        ws={props.ws}
-        onInsetChange={setLeftInset}
-        onReveal={(nodeId) => engine()?.revealAndCenter(nodeId)}
-      />
+      <Show when={isDrawn()}>
+        <RecallPanel ws={scope} tabPlace={2} onInsetChange={setLeftInset} />
+        <CasualChatPanel
+          ws={props.ws}
+          onInsetChange={setLeftInset}
+          onReveal={(nodeId) => engine()?.revealAndCenter(nodeId)}
+        />
+        <LearningChatPanel
+          ws={props.ws}
+          onGenerateMap={(text, title) => void startSourceMapTask(props.ws, text, title)}
+          onInsetChange={setLeftInset}
+        />
+      </Show>
       <Show when={recapShown()}>
         <RecapDialog ws={props.ws} onClose={() => setRecapShown(false)} />
       </Show>
-      <LearningChatPanel
-        ws={props.ws}
-        onGenerateMap={(text, title) => void startSourceMapTask(props.ws, text, title)}
-        onInsetChange={setLeftInset}
-      />
       <PromptDialogs />
       <Show when={menu()} keyed>
         {({ nodeId, x, y }) => (

@@ -5,6 +5,7 @@
 import type { LightNode } from '../../shared/records/mindmap.ts';
 import type { NodeMap } from '../../shared/tree.ts';
 import { clamp } from '../canvas/geometry.ts';
+import { fetchSlideLayouter } from '../canvas/markdown/slideLayouter.ts';
 import type { MindmapStore } from '../canvas/stores.ts';
 import { cleanChannelError } from '../ui/text.ts';
 
@@ -27,7 +28,8 @@ export function createDecks(mm: MindmapStore, isShown: () => boolean) {
   const isMissing = (key: string) => mm.mindmapState.nodes.get(key)?.description === null;
 
   async function read(keys: readonly string[]): Promise<Texts> {
-    const decks = keys.length > 0 ? await desktopAPI.db.getDecks(keys.map(Number)) : [];
+    if (keys.length === 0) return new Map();
+    const [decks] = await Promise.all([desktopAPI.db.getDecks(keys.map(Number)), fetchSlideLayouter()]);
     for (const { id, written_at } of decks) writtenAt.set(String(id), written_at);
     return new Map(decks.map(({ id, description }) => [String(id), { description }]));
   }

@@ -1,5 +1,6 @@
 /** Where the host's events reach the open maps. */
-import { onEventsResumed } from '../../bridge/webBridge.ts';
+import { FIRST_ANSWERS_LAST_MS } from '../../bridge/firstAnswers.ts';
+import { isWebMode, onEventsResumed } from '../../bridge/webBridge.ts';
 import type { EventMap } from '../../shared/api/events.ts';
 import type { MapChange } from '../../shared/records/mapChange.ts';
 import type { TaskSummary } from '../../shared/records/task.ts';
@@ -32,6 +33,8 @@ export function subscribeTaskEvents(): void {
     void catchUpOpenWorkspaces();
     void endMissedTasks();
   });
+  // The open maps were read before anything could be heard.
+  if (isWebMode()) setTimeout(catchUpOpenWorkspaces, FIRST_ANSWERS_LAST_MS);
   // A page that sleeps in the background may have missed something.
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') void catchUpOpenWorkspaces();

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { TextSelection } from '../markdown/model.ts';
+import { fetchSlideLayouter } from '../markdown/slideLayouter.ts';
 import { testNode } from '../node.fixture.ts';
 import { useSquareFont } from '../text/measurer.fixture.ts';
 import { cardTextRegions } from './areas.ts';
@@ -9,6 +10,8 @@ import { pageTicks } from './controls.ts';
 import { measureExpandedCard } from './measure.ts';
 import { cardPagerLayout } from './pager.ts';
 import { type CardUiState, createCardUiState } from './state.ts';
+
+await fetchSlideLayouter();
 
 useSquareFont();
 

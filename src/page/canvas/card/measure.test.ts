@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { serializeDeck } from '../../../shared/deck.ts';
+import { fetchSlideLayouter } from '../markdown/slideLayouter.ts';
 import { testNode } from '../node.fixture.ts';
 import { useSquareFont } from '../text/measurer.fixture.ts';
 import { setActiveThemeName } from '../theme.ts';
@@ -8,6 +9,8 @@ import { measureCollapsedCard, measureExpandedCard } from './measure.ts';
 import type { ExpandedCardMeasure } from './model.ts';
 import { cardPagerLayout } from './pager.ts';
 import { type CardUiState, createCardUiState, setExpandedCardWidth, toggleNarration } from './state.ts';
+
+await fetchSlideLayouter();
 
 beforeAll(useSquareFont);
 

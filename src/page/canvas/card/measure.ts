@@ -10,8 +10,8 @@ import {
 import type { LightNode } from '../../../shared/records/mindmap.ts';
 import { onDiagramsChanged } from '../../diagrams/cache.ts';
 import { chartBandLayout } from '../chart/chart.ts';
-import { layoutMarkdownDocument } from '../markdown/document.ts';
 import type { MarkdownLayout } from '../markdown/model.ts';
+import { slideLayouter } from '../markdown/slideLayouter.ts';
 import { layoutTextLines, prepareCardText, type TextLine } from '../text/lines.ts';
 import { activeThemeName } from '../theme.ts';
 import { contentRoom, pageBarHeight, pageOf, slideBandsHeight } from './areas.ts';
@@ -96,13 +96,13 @@ function widest(lines: readonly TextLine[]): number {
   return lines.reduce((width, line) => Math.max(width, line.width), 0);
 }
 
-/** A node without a description stays a plain card also when it is open, and so does one whose deck is still to come. */
+/** A node without a description stays a plain card also when it is open, and so does one whose slides are still to come. */
 export function measureExpandedCard(
   node: LightNode,
   pageIndex: number,
   state: CardUiState,
 ): CollapsedCardMeasure | ExpandedCardMeasure {
-  if (!node.description) return measureCollapsedCard(node);
+  if (!node.description || !slideLayouter()) return measureCollapsedCard(node);
   const width = state.expandedWidth;
   const innerWidth = width - 2 * CARD_PAD_X;
   const slideWidth = innerWidth - 2 * SLIDE_PAD;
@@ -149,11 +149,11 @@ export function measureExpandedCard(
 type SlideLayouter = (slide: Slide, width: number) => MarkdownLayout;
 
 function layoutSlide(slide: Slide, width: number): MarkdownLayout {
-  return layoutMarkdownDocument(slideToMarkdown(slide), width, stepLitTermLists(slide));
+  return slideLayouter()!(slideToMarkdown(slide), width, stepLitTermLists(slide));
 }
 
 function layoutNarration(slide: Slide, width: number): MarkdownLayout {
-  return layoutMarkdownDocument(slideSpeechText(slide), width);
+  return slideLayouter()!(slideSpeechText(slide), width);
 }
 
 interface KeptDeck {

@@ -27,6 +27,7 @@ import {
 } from '../geometry.ts';
 import type { TextSelection } from '../markdown/model.ts';
 import { onCanvasImageLoaded } from '../markdown/pictureCache.ts';
+import { onSlideLayouter } from '../markdown/slideLayouter.ts';
 import type { CanvasScope } from '../scope.ts';
 import type { EdgeMap } from '../stores.ts';
 import { measureTextWidth } from '../text/width.ts';
@@ -94,6 +95,7 @@ export class CanvasEngine {
     this.#unsubscribe = [
       onCanvasImageLoaded(requestFrame),
       onDiagramsChanged(() => this.invalidateNodeLayout()),
+      onSlideLayouter(() => this.invalidateNodeLayout()),
     ];
     this.resize();
   }

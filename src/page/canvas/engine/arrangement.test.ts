@@ -2,11 +2,14 @@ import { createEffect, createRoot, on } from 'solid-js';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { serializeDeck } from '../../../shared/deck.ts';
 import { createCardUiState } from '../card/state.ts';
+import { fetchSlideLayouter } from '../markdown/slideLayouter.ts';
 import { testNode } from '../node.fixture.ts';
 import type { CanvasScope } from '../scope.ts';
 import { createCanvasViewStore, createMindmapStore } from '../stores.ts';
 import { setTextMeasurer } from '../text/width.ts';
 import { createArrangement } from './arrangement.ts';
+
+await fetchSlideLayouter();
 
 const DECK = serializeDeck([{ title: '标题', body: '正文\n\n'.repeat(20), narration: '', steps: [] }]);
 
