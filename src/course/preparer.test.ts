@@ -25,7 +25,8 @@ beforeEach(async () => {
 });
 afterEach(() => engine.close());
 
-const circle = [planStep(1, [2]), planStep(2, [1])];
+const circle = [planStep(1, [2]), planStep(2, [1]), planStep(3, [2])];
+const taughtInTurn = [planStep(1), planStep(2, [1]), planStep(3, [2])];
 const answerWith = (...plans: PlanStep[][]) => {
   const answers = [...plans];
   engine.model.answer = () => lessonPlan(answers.shift()!);
@@ -87,13 +88,13 @@ it('tells the planner what the lesson is for, and what the learner knows from th
 上一课的例子：一片水草`);
 });
 
-it('sends a plan with faults back once, and notes what is then still wrong', async () => {
+it('sends a plan with faults back once, notes what is then still wrong, and has every step taught', async () => {
   answerWith(circle, circle);
-  const message = '步骤 1、2 互相依赖成了环，讲解顺序算不出来。把其中一步拆开，或改掉某条 builds_on';
+  const message = '步骤 1、2、3 互相依赖成了环，讲解顺序算不出来。把其中一步拆开，或改掉某条 builds_on';
   expect(await prepare(lesson.id)).toMatchObject({
     plan_status: 'ready',
     plan_error: `仍有未修掉的问题：${message}`,
-    lesson_plan: { steps: circle },
+    lesson_plan: { steps: taughtInTurn },
   });
   const [, rewrite, ...more] = sentMessages();
   expect(more).toEqual([]);
@@ -114,7 +115,7 @@ it.each([
   expect(await prepare(lesson.id)).toMatchObject({
     plan_status: 'ready',
     plan_error: expect.stringContaining('互相依赖'),
-    lesson_plan: { steps: circle },
+    lesson_plan: { steps: taughtInTurn },
   });
   expect(engine.model.requests.length).toBeGreaterThan(1);
 });

@@ -14,6 +14,7 @@ import type { ChatMessage } from '../shared/records/prompt.ts';
 import { lessonSourceText } from './lessonSource.ts';
 import { formatPlanIssues, hasBlockers, lintLessonPlan, type PlanIssue } from './plan/lint.ts';
 import { normalizeLessonPlan } from './plan/normalize.ts';
+import { breakCircles } from './plan/order.ts';
 import { renderLessonPlace } from './plan/place.ts';
 
 const TITLE = '学习 · 备课教案';
@@ -52,7 +53,7 @@ async function makePlan(lesson: Lesson, underWay: number): Promise<void> {
     if (plan.steps.length === 0) throw new Error('教案没有步骤');
     const left = issues.filter(({ severity }) => severity === 'blocker').map(({ message }) => message);
     const note = left.length > 0 ? `仍有未修掉的问题：${left.slice(0, MOST_ISSUES_NOTED).join('；')}` : '';
-    saveLessonPlan(id, plan, note);
+    saveLessonPlan(id, { ...plan, steps: breakCircles(plan.steps) }, note);
     const rest = left.length > 0 ? `、遗留 ${left.length} 条问题（已记进 plan_error）` : '';
     log.info(`[LessonPreparer] lesson ${id} 备课完成：${plan.steps.length} 步${rest}`);
   } catch (error) {

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { addLesson } from '../course/course.fixture.ts';
+import { lessonPlan, planStep } from '../course/plan/plan.fixture.ts';
 import { createAgent } from '../db/agents.ts';
-import { deleteLessonRow, saveLessonPlan } from '../db/course/lessons.ts';
+import { deleteLessonRow, getLesson, saveLessonPlan, setLessonPlanStatus } from '../db/course/lessons.ts';
 import { getDatabase } from '../db/index.ts';
 import { deleteBranches, editNode } from '../db/maps/edits.ts';
 import { deleteMindmap, getNode } from '../db/maps/mindmaps.ts';
@@ -111,6 +112,16 @@ test('whoever knows a step already is taught the rest of it at once, also beside
   await send('学过了');
   await send('继续');
   expect(told('【会话状态】')).toContain('这一步是一个里程碑');
+});
+
+test('a lesson whose plan has failed gets another when the learner first speaks', async () => {
+  const { id } = lesson.lesson;
+  lesson.answer('tutor', explain(lessonPlan([planStep(1)])));
+  for (const status of ['ready', 'failed']) {
+    setLessonPlanStatus(id, 'failed');
+    await send('继续');
+    await eventually(() => expect(getLesson(id)!.plan_status).toBe(status));
+  }
 });
 
 test('two turns at once lose nothing of each other', async () => {

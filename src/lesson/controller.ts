@@ -67,6 +67,9 @@ export async function sendMessage(
   if (lesson.id !== session.current_lesson_id) {
     lesson = await prepareOrDoWithout(lesson);
     session = requireOpenSession(sessionId);
+  } else if (isAttended && session.attended_at === null && lesson.plan_status === 'failed') {
+    // The service may be there again: then only what was said so far goes without a plan.
+    void prepareOrDoWithout(lesson);
   }
   const answered = await askTutor(session, lesson, words, stepIndex);
   const decision = await decide(answered);

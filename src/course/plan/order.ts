@@ -17,6 +17,15 @@ export function cyclicStepNumbers(steps: readonly PlanStep[]): number[] {
   return ascending(steps.map(({ n }) => n)).filter((n) => !placed.has(n));
 }
 
+/** Lets every step have a place: of those without one, the first no longer waits for the others. */
+export function breakCircles(steps: PlanStep[]): PlanStep[] {
+  const without = cyclicStepNumbers(steps);
+  if (without.length === 0) return steps;
+  const free = (step: PlanStep) =>
+    step.n === without[0] ? { ...step, builds_on: step.builds_on.filter((n) => !without.includes(n)) } : step;
+  return breakCircles(steps.map(free));
+}
+
 function orderStepNumbers(steps: readonly PlanStep[]): number[] {
   const waiting = new Map(steps.map(({ n, builds_on }) => [n, new Set(builds_on)]));
   for (const [n, needed] of waiting) {
