@@ -7,6 +7,7 @@ test.each([
   ['听明白了，请接着讲。', true],
   ['跳过这道题，继续', true],
   ['OK, go on', true],
+  ['下一段', true],
   ['？？', false],
   ['没听懂', false],
   ['继续，不过我没学过编程', false],
@@ -18,6 +19,9 @@ test.each([
 test.each([
   ['我会了，跳过第 3 段', true],
   ['这个我上一课就会了', true],
+  ['这部分不用讲了，我会。', true],
+  ['I know this already', true],
+  ['我会再想一想', false],
   ['我没学过化学，也没有学过物理', false],
   ['学不会了', false],
   ['可以跳过吗？', false],

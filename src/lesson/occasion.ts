@@ -68,19 +68,22 @@ export function isTutorsTurn({ role, action }: SessionMessage): boolean {
 }
 
 const GOES_ON =
-  /^(?:开始|上课|进入新课|继续|接着|往下|下一[步个]|跳过(?:这[道份]?(?:题|测验))?|讲|听|懂|明白|知道|清楚|没有?问题|谢谢|老师|请|你|我|都|就|好|的|了|吧|啊|嗯|哦|行|对|可以|ok|okay|yes|got it|go on|continue|next|[\s\p{P}])*$/iu;
+  /^(?:开始|上课|进入新课|继续|接着|往下|下一[步个段]|跳过(?:这[道份]?(?:题|测验))?|讲|听|懂|明白|知道|清楚|没有?问题|谢谢|老师|请|你|我|都|就|好|的|了|吧|啊|嗯|哦|行|对|可以|ok|okay|yes|got it|go on|continue|next|[\s\p{P}])*$/iu;
 
 /** Whether the learner has said no more than that he follows. */
 export function onlyGoesOn(words: string): boolean {
   return !/[?？]/.test(words) && GOES_ON.test(words);
 }
 
+const SKIPS =
+  /[跳略]过|不用再?讲|(?<![不没]|没有)(?:会了|学过|掌握了|早就?知道)|我会(?=$|[\s\p{P}])|\bskip\b|\balready know\b|\bknow (?:this|that|it) already\b/iu;
+
 /** Whether he claims to know already what would come now. */
 export function wantsToSkip(words: string): boolean {
-  return !/[?？]/.test(words) && /跳过|(?<![不没]|没有)(?:会了|学过|掌握了)/.test(words);
+  return !/[?？]/.test(words) && SKIPS.test(words);
 }
 
 /** The same, beside a quiz, of what comes after it. */
 export function skipsAhead(words: string): boolean {
-  return wantsToSkip(words) && !/题|卷|测验/.test(words);
+  return wantsToSkip(words) && !/题|卷|测验|quiz|question/i.test(words);
 }
