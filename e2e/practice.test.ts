@@ -128,7 +128,16 @@ it('plans a course over the half hours of a normal day', async () => {
   await page.getByLabel('选一门课').selectOption('植物 课程（4 节）');
   await press('定为目标');
   await page.getByText('已上 0 / 4 节').waitFor();
-  for (const cell of ['08:00-08:30', '08:30-09:00', '20:00-20:30']) await press(cell);
+  // In a window where nothing scrolls, too, the half hours stay under the pointer while the day above them changes.
+  await page.setViewportSize({ width: 1400, height: 1200 });
+  const first = page.getByRole('button', { name: '08:00-08:30' });
+  const { x, y } = (await first.boundingBox())!;
+  for (const minutes of [30, 0, 30]) {
+    await page.mouse.click(x + 5, y + 5);
+    await page.getByText(`每天可投入 ${minutes} 分钟`).waitFor();
+    expect((await first.boundingBox())!.y).toBeCloseTo(y, 0);
+  }
+  for (const cell of ['08:30-09:00', '20:00-20:30']) await press(cell);
   await page.getByText('现在每天 90 分钟 · 08:00-09:00 · 20:00-20:30').waitFor();
   const finishDay = await eventually(async () => {
     const { slots, summary } = await host.invoke('schedule:overview');

@@ -4,12 +4,21 @@
  */
 export async function keepInPlace(clicked: HTMLElement, change: () => Promise<void>): Promise<void> {
   const page = clicked.closest<HTMLElement>('.page')!;
+  const part = clicked.closest('section')!;
+  const column = part.parentElement!;
   const { top } = clicked.getBoundingClientRect();
+  const moved = () => clicked.getBoundingClientRect().top - top;
   const follow = () => {
-    page.scrollTop += clicked.getBoundingClientRect().top - top;
+    page.scrollTop += moved();
+    const rest = moved();
+    if (Math.abs(rest) < 1 || !part.matches(':hover')) return;
+    // Where the page can't scroll, the whole column moves, until the pointer has left this part of it.
+    const place = (Number.parseFloat(column.style.top) || 0) - rest;
+    Object.assign(column.style, { top: `${place}px`, transition: 'none' });
+    part.onmouseleave = () => column.removeAttribute('style');
   };
   const sizes = new ResizeObserver(follow);
-  for (const part of page.querySelectorAll('section, header')) sizes.observe(part);
+  for (const each of page.querySelectorAll('section, header')) sizes.observe(each);
   try {
     await change();
     follow();
