@@ -123,6 +123,7 @@ it('finds the chapters of a book whose table of contents lists all links', async
   const text = (title: string, from: number) => `<body>${title}<p>${sentences(from, from + 39)}</p>`;
   const listed = link('b', '1.1 叶子') + link('c', '1.2 气孔') + link('d#2', '习题');
   const files = {
+    'title.xhtml': `<body><p>植物教程</p><p>${'这本书是送给你的。'.repeat(40)}</p>`,
     'list.xhtml': `<body>${link('a', '第一章 光')}${listed}${link('d', '第二章 糖')}`,
     'a.xhtml': `<body><h1>第一章 光</h1>${listed}`,
     'b.xhtml': text('<h2>1.1 叶子</h2>', 1),
@@ -135,13 +136,22 @@ it('finds the chapters of a book whose table of contents lists all links', async
     ...[link('d', '第二章 糖'), link('e#1', '1'), link('e#2', '2'), link('b#0', '↩︎')],
   ];
   const nav = '<item id="nav" href="nav.xhtml" properties="nav"/>';
-  const spine = ['list.xhtml', 'a.xhtml', 'b.xhtml', 'c.xhtml', 'd.xhtml', 'd.xhtml#2', 'e.xhtml'];
+  const spine = [
+    'title.xhtml',
+    'list.xhtml',
+    'a.xhtml',
+    'b.xhtml',
+    'c.xhtml',
+    'd.xhtml',
+    'd.xhtml#2',
+    'e.xhtml',
+  ];
   const contents = `<nav epub:type="toc">${links.join('')}</nav>`;
   const segments = await segmentsOf('epub', epubOf({ ...files, 'nav.xhtml': contents }, spine, nav));
   expect(segments.map(({ title }) => title)).toEqual(['第一章 光', '第二章 糖']);
   const all = segments.map(({ content }) => content).join('\n');
   expect(all.match(/第\d+句/g)).toEqual(Array.from({ length: 120 }, (_, i) => `第${i + 1}句`));
-  expect(all).toMatch(/1 糖是甜的。\s+2 水不甜。$/);
+  expect(all).toMatch(/^植物教程\s.*1 糖是甜的。\s+2 水不甜。$/s);
 });
 
 const cut = (text: string, fileType = 'txt') =>

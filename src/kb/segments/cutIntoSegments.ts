@@ -29,7 +29,7 @@ function fullTitle({ title, within }: DocumentChapter, all: readonly DocumentCha
 
 /** Text without a chapter has no title. Markdown stays whole: its headings mark sections of a few lines. */
 function findChapters({ text, chapters, titles }: ParsedDocument, fileType: string): DocumentChapter[] {
-  if (chapters && chapters.length > 0) return chapters;
+  if (chapters && chapters.length > 0) return withoutPlace(chapters);
   if (fileType === 'md') return [{ title: '', content: text.trim() }];
   const found = withFullTitles(joinRunningHeads(splitByChapterHeadings(text, titles)));
   // Each paragraph that stands before the first heading came as a chapter by itself.
@@ -37,6 +37,12 @@ function findChapters({ text, chapters, titles }: ParsedDocument, fileType: stri
   const opening = found.slice(0, first < 0 ? found.length : first).map(({ content }) => content);
   const named = joinSections(found.slice(opening.length));
   return opening.length > 0 ? [{ title: '', content: opening.join('\n\n') }, ...named] : named;
+}
+
+/** Where others have names, what stands before them has none either. */
+function withoutPlace([first, ...others]: readonly DocumentChapter[]): DocumentChapter[] {
+  const isOpening = isPlaceTitle(first!.title) && others.some(({ title }) => !isPlaceTitle(title));
+  return [isOpening ? { ...first!, title: '' } : first!, ...others];
 }
 
 /** Many books set the number of a chapter on a line of its own, above its title. */

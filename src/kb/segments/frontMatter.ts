@@ -66,8 +66,9 @@ function withoutMisnomer(chapter: DocumentChapter, total: number): DocumentChapt
 
 function isPreface({ title, content }: DocumentChapter, isFirst: boolean): boolean {
   if (title === '' || PREFACE.test(readTitle(title).name)) return true;
-  // A title page with a table of contents that no heading announces.
-  return isFirst && !isChapterHeading(title) && isList(content);
+  // A title page, also with a summary and a table of contents that no heading announces.
+  const isTitlePage = isList(content) || (/©|^目\s*录$/m.test(content) && shareOfSentences(content) < 0.7);
+  return isFirst && !isChapterHeading(title) && isTitlePage;
 }
 
 function isNoText({ title, content }: DocumentChapter, isFewPages: boolean, isFirst: boolean): boolean {
