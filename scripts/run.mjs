@@ -12,6 +12,10 @@ export function succeeds(command, args) {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { stdio: 'inherit' });
     child.on('error', reject);
-    child.on('exit', (code) => resolve(code === 0));
+    child.on('exit', (code, signal) => {
+      // Whoever is killed, or crashes, says nothing himself.
+      if (signal) console.error(`${args[0]} was ended by ${signal}`);
+      resolve(code === 0);
+    });
   });
 }

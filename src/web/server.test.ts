@@ -440,8 +440,11 @@ describe('uploads', () => {
       stored.push((await upload(name)).json().filepath);
     const [old, document, moved, recent] = stored as [string, string, string, string];
     const foreign = write('web-uploads/notes.pdf', 'notes');
-    const yesterday = Date.now() / 1000 - 25 * 60 * 60;
+    const now = Date.now() / 1000;
+    const yesterday = now - 25 * 60 * 60;
     for (const path of [old, document, moved, foreign]) utimesSync(path, yesterday, yesterday);
+    // The disk may go by another clock.
+    utimesSync(recent, now, now);
     const insert = getDatabase().prepare(
       `INSERT INTO documents (kb_id, filename, file_type, content_hash, created_at, filepath)
        VALUES (1, 'd', 'pdf', ?, 0, ?)`,
