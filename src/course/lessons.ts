@@ -3,7 +3,8 @@ import { broadcast } from '../base/events.ts';
 import { getCourseByDoc } from '../db/course/courses.ts';
 import { deleteLessonRow, getLesson, listLessonHeads, setLessonTitle } from '../db/course/lessons.ts';
 import { getSegment, listSegmentPlaces } from '../db/course/segments.ts';
-import type { LessonPlanView, LessonSummary, Segment } from '../shared/records/learning.ts';
+import { getDocument } from '../db/knowledge/documents.ts';
+import type { LessonPlanView, LessonSummary, SourceText } from '../shared/records/learning.ts';
 import { fencedDiagram } from './plan/diagram.ts';
 import { orderedPlanSteps } from './plan/order.ts';
 import { courseProgress } from './progress.ts';
@@ -26,9 +27,15 @@ export function lessonsForDoc(docId: number): LessonSummary[] {
   return lessons.filter(({ doc_ids }) => doc_ids.includes(docId));
 }
 
-export function getLessonSource(lessonId: number): Segment[] {
+export function getLessonSource(lessonId: number): SourceText[] {
   const ids = new Set(getLesson(lessonId)?.segment_refs.map(({ segment_id }) => segment_id));
-  return [...ids].flatMap((id) => getSegment(id) ?? []);
+  return [...ids].flatMap((id) => {
+    const segment = getSegment(id);
+    if (!segment) return [];
+    // Of a deleted document nobody knows any more; most marks read well as text, too.
+    const type = getDocument(segment.doc_id)?.file_type ?? 'md';
+    return { ...segment, is_markdown: type === 'md' };
+  });
 }
 
 /** Its steps stand in teaching order. */

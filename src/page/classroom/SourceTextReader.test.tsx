@@ -3,9 +3,22 @@ import { expect, it } from 'vitest';
 import { broadcast } from '../../base/events.ts';
 import { startTestHost } from '../../bridge/testHost.fixture.ts';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
+import { getOrCreateCourse } from '../../db/course/courses.ts';
 import { setLessonTexts } from '../../db/course/lessons.ts';
+import { insertSegments, listSegmentsOfDocument } from '../../db/course/segments.ts';
+import { insertKnowledgeBase } from '../../db/knowledge/bases.ts';
+import { insertDocument } from '../../db/knowledge/documents.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
+import type { Segment } from '../../shared/records/learning.ts';
 import { SourceTextReader } from './SourceTextReader.tsx';
+
+const props = (lessonId: number) => ({
+  lessonId,
+  fontPx: 14,
+  onQuoteAsk: () => {},
+  onGenerateMap: () => {},
+  generating: false,
+});
 
 it('shows all texts on which a lesson rests, also when a new copy of the book has come, and draws a map of each', async () => {
   startTestHost();
@@ -14,15 +27,7 @@ it('shows all texts on which a lesson rests, also when a new copy of the book ha
   const lesson = addLesson(courseId, refs.slice(0, 3));
   const drawn: string[] = [];
   const close = render(
-    () => (
-      <SourceTextReader
-        lessonId={lesson.id}
-        fontPx={14}
-        onQuoteAsk={() => {}}
-        onGenerateMap={(text) => drawn.push(text)}
-        generating={false}
-      />
-    ),
+    () => <SourceTextReader {...props(lesson.id)} onGenerateMap={(text) => drawn.push(text)} />,
     document.body,
   );
   const texts = () =>
@@ -33,5 +38,31 @@ it('shows all texts on which a lesson rests, also when a new copy of the book ha
   await eventually(() => expect(texts()).toEqual(['光反应的原文', '暗反应（订正）的原文']));
   document.querySelectorAll('button')[1]!.click();
   expect(drawn).toEqual(['暗反应（订正）的原文']);
+  close();
+});
+
+it('shows the signs of a book as they stand, and its programs apart', async () => {
+  startTestHost();
+  const { id: kb_id } = insertKnowledgeBase('书', '', '');
+  const book = insertDocument(
+    kb_id,
+    { filename: 'a.epub', filepath: '', file_type: 'epub', file_size: 1 },
+    'a',
+  )!;
+  const { id: courseId } = getOrCreateCourse(kb_id);
+  const source_text = '标签 <b> 和 __init__，∑_(i=1)^n a_i\n    第二行\n\n```\nif x:\n    # *注*\n```\n\n完';
+  insertSegments(courseId, book.id, [{ chapter_index: 0, title: '一', source_text }]);
+  const [{ id: segment_id }] = listSegmentsOfDocument(courseId, book.id) as [Segment];
+  const { id } = addLesson(courseId, [{ segment_id }]);
+  const close = render(() => <SourceTextReader {...props(id)} />, document.body);
+  const shown = () =>
+    [...document.querySelectorAll('.markdown > *')].map((each) => [each.tagName, each.textContent]);
+  await eventually(() =>
+    expect(shown()).toEqual([
+      ['P', '标签 <b> 和 __init__，∑_(i=1)^n a_i\n    第二行'],
+      ['PRE', 'if x:\n    # *注*'],
+      ['P', '完'],
+    ]),
+  );
   close();
 });

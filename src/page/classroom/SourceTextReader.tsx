@@ -3,6 +3,7 @@ import { DrawnMarkdown } from '../slides/DrawnMarkdown.tsx';
 import { ConfirmInline } from '../ui/ConfirmInline.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
+import { BookText } from './BookText.tsx';
 
 const LONGEST_QUOTE = 4000;
 
@@ -76,7 +77,7 @@ export function SourceTextReader(props: SourceTextReaderProps) {
       >
         <ErrorLine text={segments.error} />
         <For each={segments()}>
-          {({ title, source_text }) => (
+          {({ title, source_text, is_markdown }) => (
             <section>
               <header>
                 <strong title={title}>{title}</strong>
@@ -93,7 +94,7 @@ export function SourceTextReader(props: SourceTextReaderProps) {
                   {props.generating ? '生成中…' : '生成思维导图'}
                 </ConfirmInline>
               </header>
-              <DrawnMarkdown breaks text={source_text} />
+              {is_markdown ? <DrawnMarkdown breaks text={source_text} /> : <BookText text={source_text} />}
             </section>
           )}
         </For>

@@ -10,6 +10,7 @@ import type {
   Segment,
   SessionHistoryEntry,
   SessionMessage,
+  SourceText,
   TeachMode,
   TurnResult,
 } from '../records/learning.ts';
@@ -26,7 +27,7 @@ export interface LearningChannels {
   'learning:listLessons': (courseId: number) => LessonSummary[];
   'learning:lessonsForDoc': (docId: number) => LessonSummary[];
   /** The texts on which it rests, whole and in their order. */
-  'learning:getLessonSource': (lessonId: number) => Segment[];
+  'learning:getLessonSource': (lessonId: number) => SourceText[];
   'learning:getLessonPlanView': (lessonId: number) => LessonPlanView | null;
   'learning:renameLesson': (change: { lessonId: number; title: string }) => LessonSummary | null;
   'learning:deleteLesson': (lessonId: number) => boolean;

@@ -33,6 +33,12 @@ export interface Segment {
   updated_at: string;
 }
 
+/** A text as a reader is shown it. */
+export interface SourceText extends Segment {
+  /** Its signs have a meaning. */
+  is_markdown: boolean;
+}
+
 export const SEGMENT_ROLES = ['main', 'context', 'part'] as const;
 
 export interface SegmentRef {
