@@ -11,7 +11,7 @@ export function BookText(props: { text: string }) {
       <For each={props.text.split(PROGRAM)}>
         {(piece, at) =>
           at() % 2 === 0 ? (
-            <p>{piece.trim()}</p>
+            <For each={piece.trim().split(/\n{2,}/)}>{(paragraph) => <p>{paragraph}</p>}</For>
           ) : (
             <pre>
               <code>{piece}</code>

@@ -50,7 +50,8 @@ it('shows the signs of a book as they stand, and its programs apart', async () =
     'a',
   )!;
   const { id: courseId } = getOrCreateCourse(kb_id);
-  const source_text = '标签 <b> 和 __init__，∑_(i=1)^n a_i\n    第二行\n\n```\nif x:\n    # *注*\n```\n\n完';
+  const source_text =
+    '标签 <b> 和 __init__，∑_(i=1)^n a_i\n    第二行\n\n```\nif x:\n    # *注*\n```\n\n完\n\n了';
   insertSegments(courseId, book.id, [{ chapter_index: 0, title: '一', source_text }]);
   const [{ id: segment_id }] = listSegmentsOfDocument(courseId, book.id) as [Segment];
   const { id } = addLesson(courseId, [{ segment_id }]);
@@ -62,6 +63,7 @@ it('shows the signs of a book as they stand, and its programs apart', async () =
       ['P', '标签 <b> 和 __init__，∑_(i=1)^n a_i\n    第二行'],
       ['PRE', 'if x:\n    # *注*'],
       ['P', '完'],
+      ['P', '了'],
     ]),
   );
   close();
