@@ -44,7 +44,7 @@ export function findEntries(
 
 /** Its heading can have a number more or less, also on a line above it. */
 function isNamed(lines: readonly string[], place: number, title: string): boolean {
-  const heading = withoutBlanks(lines[place] || lines[place + 1] || '');
+  const heading = withoutBlanks(lineAt(lines, place));
   return heading.includes(title) || title.includes(heading) || readTitle(heading).number !== '';
 }
 
@@ -77,8 +77,13 @@ export function isShortTitle(title: string): boolean {
 
 export function withShortTitle(entry: Entry, { lines, places }: Page): Entry {
   if (isShortTitle(entry.title)) return entry;
-  const title = lines.slice(places.get(entry.place ?? '') ?? 0).find((line) => line !== '') ?? '';
+  const title = lineAt(lines, places.get(entry.place ?? '') ?? 0);
   return { ...entry, title: isShortTitle(title) ? title : '' };
+}
+
+/** A paragraph can begin with the blank line above it. */
+function lineAt(lines: readonly string[], place: number): string {
+  return lines[place] || lines[place + 1] || '';
 }
 
 function withoutBlanks(text: string): string {

@@ -23,8 +23,9 @@ export function cutIntoSegments(
 
 /** "第二节" says little without its chapter, nor does a title that each chapter has. */
 function fullTitle({ title, within }: DocumentChapter, all: readonly DocumentChapter[]): string {
+  if (within === undefined) return title;
   const isClear = readTitle(title).rank !== 2 && all.filter((other) => other.title === title).length === 1;
-  return within === undefined || isClear ? title : `${within} · ${title}`;
+  return isClear ? title : `${within} · ${title}`;
 }
 
 /** Text without a chapter has no title. Markdown stays whole: its headings mark sections of a few lines. */
