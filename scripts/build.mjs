@@ -1,4 +1,13 @@
-import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { inTurn } from './inTurn.mjs';
 import { run } from './run.mjs';
@@ -33,17 +42,15 @@ export function buildOutdated(names = ['page', 'host']) {
 
 function buildEach(names) {
   for (const { name, sources } of HALVES) {
+    if (!names.includes(name)) continue;
     const stamp = `dist/${name}.built`;
-    const lastBuild = statSync(stamp, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-    if (!names.includes(name) || Math.max(...['package-lock.json', ...sources].map(newest)) <= lastBuild)
-      continue;
+    // Noted before the build: what changes during it belongs to the next one.
+    const lastChange = String(Math.max(...['package-lock.json', ...sources].map(newest)));
+    if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lastChange) continue;
 
-    // What changes during the build belongs to the next one.
-    const start = new Date();
     console.log(`Building the ${name} …`);
     build(name);
-    writeFileSync(stamp, '');
-    utimesSync(stamp, start, start);
+    writeFileSync(stamp, lastChange);
   }
 }
 
