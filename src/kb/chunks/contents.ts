@@ -4,7 +4,7 @@ const LONGEST_TITLE = 80;
 
 /** What counts chapters: "第三章", "Chapter 3". A number at the end of another title is that of its page. */
 const CHINESE_NUMBER = /第\s*[一二三四五六七八九十百千万零〇0-9]+\s*(章|节|回|卷|部|篇|编|讲|课|单元)/;
-const ENGLISH_NUMBER = /(chapter|lecture|lesson|unit|part)\s+(?:\d+(?:\.\d+)*|[ivxlc]+\b)/;
+const ENGLISH_NUMBER = /(chapter|lecture|lesson|unit|part)\s+(?:\d+(?:\.\d+)*|[ivxlc]+)\b/;
 const APPENDIX_NUMBER = /附\s*录\s*[a-z0-9一二三四五六七八九十]+|appendix\s+(?:[a-z]|\d+)\b/;
 const NUMBERS = [CHINESE_NUMBER, ENGLISH_NUMBER, APPENDIX_NUMBER].map(({ source }) => source).join('|');
 /** Dots may begin at its last letter. */

@@ -94,10 +94,14 @@ export function splitByChapterHeadings(text: string, titles: readonly string[] =
 /** To be asked for each paragraph's first line, in reading order. */
 function headingFinder(titles: readonly string[], listed: readonly string[]): (line: string) => boolean {
   const isNextTitle = titleFinder(titles.length > 0 ? titles : listed);
+  const ranks = new Set(titles.map(readTitle).flatMap(({ number, rank }) => (number === '' ? [] : rank)));
+  // A text whose sections are counted can quote a chapter of another.
+  const isCounted = ({ number, rank }: ReturnType<typeof readTitle>) =>
+    number !== '' && (rank === 0 || ranks.size === 0 || ranks.has(rank));
   let isInChapter = false;
   return (line) => {
     const isKnown = isChapterHeading(line);
-    const isChapter = isNextTitle(line) || (isKnown && readTitle(line).number !== '');
+    const isChapter = isNextTitle(line) || (isKnown && isCounted(readTitle(line)));
     // Who names his chapters calls each "Introduction" one that is, and each can open with a list of its sections.
     const isOther = isKnown && (!isInChapter || (titles.length === 0 && !isContentsHeading(line)));
     isInChapter ||= isChapter;

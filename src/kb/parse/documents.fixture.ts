@@ -72,7 +72,7 @@ export interface PrintedLine {
  * Each letter is as wide as high. The fonts stay outside, as in many Chinese files. `outline` has a title for each page from
  * the first one on.
  */
-export function pdfOf(pages: PrintedLine[][], outline: string[] = []): string {
+export function pdfOf(pages: PrintedLine[][], outline: string[] = [], [width, height] = [600, 800]): string {
   const firstEntry = 6 + 2 * pages.length;
   const objects = [
     `<</Type/Catalog/Pages 2 0 R${outline.length > 0 ? `/Outlines<</First ${firstEntry} 0 R>>` : ''}>>`,
@@ -89,7 +89,7 @@ export function pdfOf(pages: PrintedLine[][], outline: string[] = []): string {
       })
       .join('\n');
     objects.push(
-      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents ${7 + 2 * page} 0 R/Resources<</Font<</F 3 0 R>>>>>>`,
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${width} ${height}]/Contents ${7 + 2 * page} 0 R/Resources<</Font<</F 3 0 R>>>>>>`,
       `<</Length ${content.length}>>stream\n${content}\nendstream\n`,
     );
   }

@@ -20,11 +20,14 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
   const pages: Line[][] = [];
   const numbers: number[] = [];
   const fonts = new FixedFonts();
+  let slides = 0;
   let length = 0;
   for (let number = 1; number <= pdf.numPages; number++) {
     onPage();
     const page = await pdf.getPage(number);
     const { items } = await page.getTextContent();
+    const { width, height } = page.getViewport({ scale: 1 });
+    if (width > height) slides++;
     const lines = linesOf(
       items.filter((item) => 'str' in item),
       fonts,
@@ -37,7 +40,7 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
     numbers[place] = number;
     page.cleanup();
   }
-  const printed = withoutRunningHeads(pages);
+  const printed = withoutRunningHeads(pages, slides > pdf.numPages / 2);
   const paragraphs = paragraphsOf(printed).map((each) => ({ ...each, page: numbers[each.page]! }));
   const titles = await readChapterTitles(pdf, paragraphs);
   // Blank lines make a chapter of each paragraph that stands before the first heading, which may never come.

@@ -57,7 +57,8 @@ export interface ProgramLine {
 /** Null for a line that can belong to no program. */
 export function readProgramLine(row: Row, fonts: FixedFonts): ProgramLine | null {
   const words = row.filter(isWord);
-  const [first] = words as [PdfText];
+  // Some listings number their lines.
+  const [first] = (/^\d+$/.test(words[0]!.str) && words.length > 1 ? words.slice(1) : words) as [PdfText];
   const letter = fonts.letterWidth(first);
   let [plain, chinese] = [0, 0];
   for (const word of words) {

@@ -39,7 +39,9 @@ async function findHeading(
   if (!place) return undefined;
   const page = typeof place[0] === 'number' ? place[0] : await pdf.getPageIndex(place[0]);
   const top = { XYZ: place[3], FitH: place[2] }[place[1].name as string] ?? Number.POSITIVE_INFINITY;
-  const below = paragraphs.filter((each) => each.page === page + 1 && each.base < top);
+  const below = paragraphs.filter(
+    (each) => each.page === page + 1 && each.base < top && /\p{L}/u.test(each.text),
+  );
   const heading = below.toSorted((a, b) => b.base - a.base)[0];
   return heading && isTitle(heading.text) ? heading : undefined;
 }

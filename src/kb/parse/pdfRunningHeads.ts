@@ -2,28 +2,62 @@
  * Books repeat their title, that of the chapter and the page's number at the edges of their pages. There they would cut
  * sentences in two, and stand among the passages.
  */
+import { isTitle } from '../chunks/contents.ts';
 import { type Line, stepsOf, WIDE_GAP } from './pdfLines.ts';
 
 /** Left and right pages have heads of their own. */
 const NEIGHBOURS = [-2, -1, 1, 2];
 
-export function withoutRunningHeads(pages: readonly Line[][]): Line[][] {
+/** On slides only small lines are heads: larger ones at the same place are their titles. */
+export function withoutRunningHeads(pages: readonly Line[][], areSlides: boolean): Line[][] {
   const widest = pages.flat().reduce((most, line) => Math.max(most, widthOf(line)), 0);
   const steps = pages.flatMap((lines) => stepsOf(downwards(lines))).sort((a, b) => a - b);
   // Most are those from line to line; headings and paragraphs make wider ones.
   const usualStep = steps[steps.length >> 2] ?? 0;
+  const sizes = pages.flatMap((lines) => lines.map(({ size }) => size)).sort((a, b) => a - b);
+  const largestHead = areSlides ? 1.1 * sizes[sizes.length >> 1]! : Number.POSITIVE_INFINITY;
   const apart = (lines: readonly Line[]) => linesApart(lines, usualStep, widest);
   const edges = pages.map((lines) => [apart(downwards(lines)), apart(downwards(lines).reverse())]);
   const numberings = findNumberings(edges);
+  const isAtUsualPlace = headPlace(edges);
+  const titles = new Set<string>();
   return pages.map((lines, page) => {
+    for (const line of lines) if (!isAtUsualPlace(line) && isTitle(line.text)) titles.add(wordsOf(line));
     const heads = edges[page]!.flatMap((edge, side) => {
+      const isNeighbours = (line: Line) =>
+        NEIGHBOURS.some((step) => edges[page + step]?.[side]?.some((other) => isRepeated(line, other, step)));
       const isHead = (line: Line) =>
         pageNumbers(line).some((number) => numberings.has(number - page)) ||
-        NEIGHBOURS.some((step) => edges[page + step]?.[side]?.some((other) => isRepeated(line, other, step)));
+        (line.size < largestHead &&
+          (isNeighbours(line) || (isAtUsualPlace(line) && isMadeOf(wordsOf(line), titles))));
       return edge.every(isHead) ? edge : [];
     });
     return heads.length > 0 ? lines.filter((line) => !heads.includes(line)) : lines;
   });
+}
+
+/** Without blanks, and in small letters: some heads are printed in capitals. */
+function wordsOf({ text }: Line): string {
+  return text.replace(/\s+/g, '').toLowerCase();
+}
+
+/** Of one title, or of those of a chapter and its section. */
+function isMadeOf(words: string, titles: ReadonlySet<string>): boolean {
+  return Array.from(words).some(
+    (_, at) => titles.has(words.slice(at)) && (at === 0 || titles.has(words.slice(0, at))),
+  );
+}
+
+/**
+ * Tells whether most pages have a line of this size at this height, as heads are printed. One that names the section which
+ * begins on its page is often no other page's.
+ */
+function headPlace(edges: readonly Line[][][]): (line: Line) => boolean {
+  const counts = new Map<string, number>();
+  const placeOf = ({ base, size }: Line) => `${Math.round(base)} ${Math.round(size)}`;
+  for (const place of edges.flatMap((sides) => [...new Set(sides.flat().map(placeOf))]))
+    counts.set(place, (counts.get(place) ?? 0) + 1);
+  return (line) => (counts.get(placeOf(line)) ?? 0) > edges.length / 2;
 }
 
 function downwards(lines: readonly Line[]): Line[] {
@@ -59,8 +93,9 @@ function isRepeated(line: Line, other: Line, step: number): boolean {
   );
 }
 
-const ROMAN =
-  'i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx xxi xxii xxiii xxiv'.split(' ');
+const ROMAN = ['', 'x', 'xx', 'xxx', 'xl'].flatMap((tens) =>
+  ['', 'i', 'ii', 'iii', 'iv', 'v', 'vi', 'vii', 'viii', 'ix'].map((ones) => tens + ones),
+);
 
 /** How many pages there are: "3 / 42", "Page 3 of 42", "第 3 页 共 42 页". */
 const TOTAL = /(?:(?<=\d)\s*(?:\/|of)|共)\s*\d+/i;
@@ -73,7 +108,7 @@ function pageNumbers({ text, gap }: Line): number[] {
     .trim()
     .split(/\s+/);
   const numbers = words.map((word) =>
-    /^\d+$/.test(word) ? Number(word) : ROMAN.indexOf(word.toLowerCase()) + 1,
+    /^\d+$/.test(word) ? Number(word) : ROMAN.indexOf(word.toLowerCase()),
   );
   const isAlone = numbers.every((number) => number > 0);
   const ends = isAlone ? numbers : gap > WIDE_GAP ? [numbers[0]!, numbers.at(-1)!] : [];

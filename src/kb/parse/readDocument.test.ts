@@ -154,6 +154,18 @@ it('leaves out the heads of pages, and joins the sentences that a page has cut',
   ]);
 });
 
+it('leaves out heads that name the section which begins on their page', async () => {
+  const sections = ['1 光', '2 Sugar', '3 水', '4 空气'];
+  const pages = sections.map((title, page) => [
+    { text: title.toUpperCase(), x: 300, y: 750 },
+    ...printed('叶子吸收阳光，把水和空气变成糖，再把它拿到根里。', '根从土里吸水。'),
+    { text: title, y: 655 - 15 * page },
+    { text: '叶子又用它造糖，一部分存在根里。', y: 625 - 15 * page },
+  ]);
+  const { text } = await pdf(...pages);
+  expect(text.match(/^\d .+/gm)).toEqual(sections);
+});
+
 it('reads the slides of a talk once, without the lines at their edge', async () => {
   const slide = (number: number, ...lines: string[]): PrintedLine[] => [
     ...printed(...lines),
@@ -169,6 +181,20 @@ it('reads the slides of a talk once, without the lines at their edge', async () 
   expect(text.match(/.作用/g)).toHaveLength(3);
   expect(text.match(/根从土里/g)).toHaveLength(1);
   expect(text).not.toMatch(/王老师|\d/);
+});
+
+it('keeps the titles of slides, which an agenda lists and the next slides repeat', async () => {
+  const titles = ['光合作用', '呼吸作用', '蒸腾作用'];
+  const slide = (title: string, ...lines: string[]): PrintedLine[] => [
+    { text: title, y: 350, size: 16 },
+    ...printed(...lines).map((line) => ({ ...line, y: line.y - 400 })),
+  ];
+  const slides = titles.flatMap((title) => [
+    slide(title, `${title}的第一点。`, '说完了。'),
+    slide(title, `${title}的另一点。`, '也说完了。'),
+  ]);
+  const { text } = await readPdf(pdfOf([slide('目录', ...titles), ...slides], [], [600, 400]));
+  expect(text.match(/^..作用$/gm)).toEqual([...titles, ...titles.flatMap((title) => [title, title])]);
 });
 
 it('finds the headings of a PDF by their larger letters, and tells which pages have no text', async () => {
