@@ -205,7 +205,9 @@ function learnerBlock({ answer, classmateQuestions, teachMode }: TurnInput, occa
 
 function classmateBlock(questions: readonly string[], hasSpoken: boolean): string {
   if (questions.length === 0) return '';
-  const learner = hasSpoken ? `学习者自己也说了话，见${MARKERS.latestAnswer}` : '学习者自己这一回合没有说话';
+  const learner = hasSpoken
+    ? `学习者自己也说了话，见${MARKERS.latestAnswer}`
+    : '学习者自己这一回合没有说话，所以答完就停，不往下讲';
   const note = `旁边的同学当场问出口的话；${learner}。每一条都要回应，先按铁律 13 在教案里找到它的位置，该现在讲的逐条用陈述句讲清楚。correctness 只判断学习者自己的话。`;
   const list =
     questions.length === 1

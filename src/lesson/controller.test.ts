@@ -92,7 +92,7 @@ test('a question before a step begins leaves the step to be taught', async () =>
   expect(lesson.session().current_step_index).toBe(0);
 });
 
-test('whoever knows a step already is taught the rest of it at once, also beside a quiz', async () => {
+test('whoever knows a step already is taught and asked only the rest of it, also beside a quiz', async () => {
   const question = {
     front: '光来自太阳。',
     back: '是的。',
@@ -100,11 +100,16 @@ test('whoever knows a step already is taught the rest of it at once, also beside
     correct_answer: '对',
   };
   lesson.answer('examiner', { flashcards: [question] });
-  const taught = (title: string) => explain({ step_completed: true, node_proposals: [card(title)] });
-  lesson.answer('tutor', taught('光'), taught('水'), explain({ step_completed: false }));
+  const done = { step_completed: true };
+  lesson.answer(
+    'tutor',
+    explain({ ...done, node_proposals: [card('光')] }),
+    explain(done),
+    explain({ step_completed: false }),
+  );
   for (const step of [1, 2]) {
     const { quiz } = await send(`我会了，跳过第 ${step} 段`);
-    expect(quiz).toBeDefined();
+    expect(quiz !== undefined).toBe(step === 1);
     expect(told('【会话状态】')).toContain('这一步是一个里程碑');
     expect(lesson.session().current_step_index).toBe(step);
   }

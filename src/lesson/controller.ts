@@ -19,6 +19,7 @@ import {
 import { makeSessionCards } from './classCards.ts';
 import { turnOccasion } from './context.ts';
 import { proposeNodes } from './nodeProposer.ts';
+import { wantsToSkip } from './occasion.ts';
 import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, reopenClass, requireOpenSession, requireSession } from './sessions.ts';
 import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
@@ -85,13 +86,15 @@ export async function sendMessage(
   // Who is in the middle of a quiz gets no other one on top of it.
   if (endsClass || answered.quiz) return result;
 
+  // Who has just said that he knows a step gets no questions about it.
+  const isAskedAbout = decision.stepDone && !wantsToSkip(words.answer);
   const quiz = await addQuiz({
     session: result.session,
     lesson,
     taught: result.reply!.content,
     changes: result.appliedNodeChanges,
     stepIndex: answered.stepIndex,
-    finished: decision.stepDone ? answered.steps[answered.stepIndex]! : null,
+    finished: isAskedAbout ? answered.steps[answered.stepIndex]! : null,
   });
   return quiz ? { ...result, quiz } : result;
 }

@@ -84,7 +84,7 @@ const UNIFIED_TURN_SCHEMA = {
     playbill: {
       type: 'array',
       description:
-        '播放脚本：这一回合的卡片，按讲课的先后排列，系统依次播放。新建的、带 slides 的卡片恰好各出现一次；讲到先前的概念时，列入已有的卡片，不另外复述。reply 里有话，或一张卡也不展示时，省略它。',
+        '播放脚本：这一回合的卡片，按讲课的先后排列，系统依次播放。新建的、带 slides 的卡片恰好各出现一次；讲到先前的概念时，列入已有的卡片，不另外复述。一张卡也不展示时，省略它。',
       items: {
         ...NODE_REFERENCE,
         description:
