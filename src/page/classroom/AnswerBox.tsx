@@ -38,7 +38,10 @@ export function AnswerBox(props: AnswerBoxProps) {
     if (talk().quote) return '针对引用内容提问…';
     if (talk().doubts.length > 0) return `再补一句，或直接发送这 ${talk().doubts.length} 条疑问`;
     if (blankPaper(talk().messages) !== null) return '点发送就交上面这份卷子，想补一句话写在这里';
-    return waitsToGoOn(talk().messages) ? `点发送就是回复「${GO_ON}」，想说别的写在这里` : '输入你的回答...';
+    if (!waitsToGoOn(talk().messages)) return '输入你的回答...';
+    return talk().examining
+      ? `老师在出随堂测验的题，想先往下上就写「${GO_ON}」`
+      : `点发送就是回复「${GO_ON}」，想说别的写在这里`;
   };
 
   return (

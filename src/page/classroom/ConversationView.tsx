@@ -114,14 +114,20 @@ export function ConversationView(props: ConversationViewProps) {
     if (!props.isShown || mindmapId !== props.scope.mm.mindmapState.mindmap?.id) return;
     const index = narratedMessage(props.scope, messages());
     if (index < 0) return;
-    setPinned(messages()[index]!.step ?? null);
     setLocated(index);
+    show(index);
+  };
+  /** A message, or a part of it. */
+  const show = (index: number, part = '') => {
+    setPinned(messages()[index]!.step ?? null);
     requestAnimationFrame(() => {
       // Every open map may have a class of its own; the scroller knows which message is in its list.
-      const elements = document.querySelectorAll(`#learning-chat-message-${index}`);
+      const elements = document.querySelectorAll(`#learning-chat-message-${index}${part}`);
       for (const element of elements) scroller.toElement(element);
     });
   };
+  const overlooked = createMemo(() => talk().overlooked);
+  createEffect(on(overlooked, (quiz) => quiz && show(quiz.paper, ' header')));
   onMount(() => {
     window.addEventListener(LOCATE_SHOW_MESSAGE_EVENT, locate);
     onCleanup(() => window.removeEventListener(LOCATE_SHOW_MESSAGE_EVENT, locate));
@@ -135,6 +141,11 @@ export function ConversationView(props: ConversationViewProps) {
     return props.stepNames.length > 0 ? '思考中...' : '老师正在备这节课（约 1 分钟），备好即开讲';
   };
 
+  /** What a class with a plan goes on with. */
+  const ahead = () => {
+    const name = labels()[learningState().session?.current_step_index ?? -1];
+    return name && props.stepNames.length > 0 ? `「${name}」` : '';
+  };
   /** The learner himself has heard nothing of it. */
   const wasAttendedByAi = () =>
     learningState().session?.attended_at === null &&
@@ -203,7 +214,7 @@ export function ConversationView(props: ConversationViewProps) {
               </p>
             </Match>
             <Match when={!props.aiLearner.isAttending() && isReviewOver(messages())}>
-              <p class="class-note">讲评完了。还有疑问就接着问，没有就回复「继续」，往下上。</p>
+              <p class="class-note">讲评完了。还有疑问就接着问，没有就回复「继续」，接着上{ahead()}。</p>
             </Match>
           </Switch>
         </Show>

@@ -1,5 +1,5 @@
 import './quizCard.css';
-import { createMemo, For, Show } from 'solid-js';
+import { createMemo, For, onCleanup, onMount, Show } from 'solid-js';
 import { QUESTION_TYPES } from '../../shared/questionTypes.ts';
 import type { QuizAnswer, QuizQuestion } from '../../shared/records/learning.ts';
 import { CollectButton } from '../ui/CollectButton.tsx';
@@ -13,6 +13,8 @@ interface LearningQuizCardProps {
   isInReview: boolean;
   /** The send button hands it in. */
   isNext: boolean;
+  /** He has had it before him for a while. */
+  onNoticed: () => void;
   /** Who can hand it in: nobody once the class is over. */
   answeredBy: 'learner' | 'ai' | 'nobody';
   /** What is ticked so far, by card. */
@@ -23,6 +25,8 @@ interface LearningQuizCardProps {
   onCollect: (cardId: number, collected: boolean) => void;
 }
 
+const NOTICE_MS = 3000;
+
 const HOW_TO_ANSWER = {
   learner: '答完点下面的发送交卷',
   ai: '由替身来答',
@@ -31,6 +35,22 @@ const HOW_TO_ANSWER = {
 
 /** The quiz at the end of a teaching turn, open and with its marks. */
 export function LearningQuizCard(props: LearningQuizCardProps) {
+  let header!: HTMLElement;
+  onMount(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (entry!.isIntersecting) timer ??= setTimeout(props.onNoticed, NOTICE_MS);
+      },
+      { threshold: 0.5 },
+    );
+    observer.observe(header);
+    onCleanup(() => {
+      observer.disconnect();
+      clearTimeout(timer);
+    });
+  });
+
   const total = () => props.questions.length;
   const isHandedIn = () => Boolean(props.answers?.length);
   const right = () => props.answers?.filter(({ correct }) => correct).length ?? 0;
@@ -49,7 +69,7 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
 
   return (
     <section class="quiz" aria-label="随堂测验">
-      <header>
+      <header ref={header}>
         <strong>随堂测验</strong>
         <span>
           {isHandedIn()

@@ -66,6 +66,7 @@ export function Message(props: MessageProps) {
                   answers={quiz().answers}
                   isInReview={talk().turn?.said.paper === props.index}
                   isNext={paperToSend(talk()) === props.index}
+                  onNoticed={() => write({ noticed: [...talk().noticed, message()] })}
                   answeredBy={answeredBy()}
                   picks={talk().picks}
                   onPick={(cardId, option) => write({ picks: { ...talk().picks, [cardId]: option } })}

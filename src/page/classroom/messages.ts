@@ -24,11 +24,11 @@ export function isOpening(messages: Messages, index: number): boolean {
 /** It waits for its answers. */
 export const isOpenQuiz = (message: SessionMessage) => isQuiz(message) && !message.quiz!.answers?.length;
 
-/** The place of the quiz that is handed in blank when nothing else is said: the newest, while the class is still at its step. */
+/** The place of the quiz that is handed in blank when nothing else is said: the class has not gone on since. */
 export function blankPaper(messages: Messages): number | null {
-  const newest = messages.findLastIndex(isQuiz);
-  const isInFront = newest >= 0 && messages[newest]!.step === lastMessageStep(messages);
-  return isInFront && isOpenQuiz(messages[newest]!) ? newest : null;
+  const last = messages.findLastIndex(({ role }) => role !== 'buddy');
+  const isInFront = last >= 0 && messages[last]!.step === lastMessageStep(messages);
+  return isInFront && isOpenQuiz(messages[last]!) ? last : null;
 }
 
 /** The tutor has gone through a quiz, and nothing was said since. */
@@ -50,7 +50,7 @@ const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_nod
  * gone through as a whole, nothing comes.
  */
 export function waitsToGoOn(messages: Messages): boolean {
-  const last = messages.findLast(({ role }) => role !== 'buddy');
+  const last = messages.findLast(({ role, quiz }) => role !== 'buddy' && !quiz);
   if (!last) return true;
   if (!isTeacherTurn(last) || !STOPS.has(last.action ?? '')) return false;
   const now = lastMessageStep(messages);

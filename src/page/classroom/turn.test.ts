@@ -110,9 +110,33 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   ],
   [
     'a quiz on which nothing is ticked, when there is nothing else to say',
-    { messages: [tutor('完。'), quiz] },
+    { messages: [tutor('完。'), quiz], noticed: [quiz] },
     [sent, ready],
     { turn: { said: { paper: 1, picks: [] } } },
+  ],
+  [
+    'nothing while a quiz is being written, nor at once when it has come',
+    { draft: '乙' },
+    [sent, ready, read([...lesson, said('乙'), stop]), sent, read([...lesson, said('乙'), stop, quiz]), sent],
+    { turn: null, overlooked: { paper: 5 } },
+  ],
+  [
+    'the word that takes the class on, once there will be no quiz',
+    { draft: '乙' },
+    [sent, ready, read([...lesson, said('乙'), stop]), settled(), sent],
+    { turn: { said: { answer: '继续' } } },
+  ],
+  [
+    'that word also when the tutor has spoken since the quiz',
+    { messages: [stop, quiz, said('第一题？'), stop] },
+    [sent],
+    { turn: { said: { answer: '继续', paper: null } } },
+  ],
+  [
+    'classmates’ questions without a quiz that has just come',
+    { messages: [...lesson, quiz], doubts: [1] },
+    [sent],
+    { turn: { said: { doubts: [1], paper: null } } },
   ],
   [
     'words in the middle of a quiz, which stays open',

@@ -30,6 +30,12 @@ export interface Talk {
   picks: Readonly<Record<number, string>>;
   teachMode: TeachMode;
   turn: Turn | null;
+  /** The turn that has been answered while its call goes on: the tutor may be writing a quiz. */
+  examining: string | null;
+  /** The quizzes that the learner has had before him: an empty press hands in no other. */
+  noticed: readonly SessionMessage[];
+  /** He has pressed before he could notice this one, and is brought there. */
+  overlooked: { paper: number } | null;
   /** He speaks: there is no text box that could take words back. */
   isInCall: boolean;
   /** One sentence on what has just happened. */
@@ -78,6 +84,9 @@ export const NOTHING_SAID: Talk = {
   picks: {},
   teachMode: 'explain',
   turn: null,
+  examining: null,
+  noticed: [],
+  overlooked: null,
   isInCall: false,
   hint: '',
   failure: '',
@@ -86,7 +95,9 @@ export const NOTHING_SAID: Talk = {
 export function next(talk: Talk, event: TalkEvent): Talk {
   const { turn } = talk;
   // What a turn that was given up still brings changes nothing.
-  if ('turn' in event && event.type !== 'sent' && event.turn !== turn?.id) return talk;
+  if ('turn' in event && event.type !== 'sent' && event.turn !== turn?.id) {
+    return event.turn === talk.examining ? { ...talk, examining: null } : talk;
+  }
   switch (event.type) {
     case 'entered':
       return enter(talk, event.messages, event.written);
@@ -121,9 +132,13 @@ function enter({ teachMode }: Talk, messages: Talk['messages'], written: Written
 function send(talk: Talk, { turn: id, spoken }: TalkEvent & { type: 'sent' }): Talk {
   const said = wordsOf(spoken === undefined ? talk : { ...talk, draft: spoken });
   if (talk.turn || !hasWords(said)) return talk;
+  // Until a moment ago the same press has taken the class on.
+  const { paper, picks } = said;
+  if (paper !== null && picks.length === 0 && !isNoticed(talk, paper))
+    return { ...talk, overlooked: { paper } };
   const turn: Turn = { id, stage: 'held', said, from: talk.messages.length };
   const draft = spoken === undefined ? '' : talk.draft;
-  return { ...talk, draft, quote: '', doubts: [], turn, hint: '', failure: '' };
+  return { ...talk, draft, quote: '', doubts: [], turn, examining: null, hint: '', failure: '' };
 }
 
 function ask(talk: Talk, turn: Turn): Talk {
@@ -146,15 +161,18 @@ function wordsOf(talk: Talk): Said {
   const ticked = talk.messages.findLastIndex((message) => picksIn(message, talk.picks).length > 0);
   const paper = ticked >= 0 ? ticked : blankPaper(talk.messages);
   const isEmpty = answer === '' && doubts.length === 0 && paper === null;
+  const isAsking = answer !== '' || (doubts.length > 0 && paper !== null && !isNoticed(talk, paper));
   return {
-    answer: isEmpty && !talk.isInCall && waitsToGoOn(talk.messages) ? GO_ON : answer,
+    answer: isEmpty && !talk.isInCall && !talk.examining && waitsToGoOn(talk.messages) ? GO_ON : answer,
     doubts: doubts.toSorted((a, b) => a - b),
     teachMode,
     // Whoever asks something in the middle of a quiz hands in no blank paper with it.
-    paper: ticked < 0 && answer ? null : paper,
+    paper: ticked < 0 && isAsking ? null : paper,
     picks: ticked < 0 ? [] : picksIn(talk.messages[ticked]!, talk.picks),
   };
 }
+
+const isNoticed = ({ messages, noticed }: Talk, paper: number) => noticed.includes(messages[paper]!);
 
 const hasWords = ({ answer, doubts, paper }: Said) => answer !== '' || doubts.length > 0 || paper !== null;
 
@@ -210,7 +228,8 @@ function read(talk: Talk, { unanswered }: Class): Talk {
   const own = unanswered?.id === turn.id ? unanswered : null;
   if (own?.failure === null) return { ...talk, turn: { ...turn, failure: undefined } };
   if (!own && isAnswered(talk, turn)) {
-    return { ...talk, turn: null, picks: turn.said.paper === null ? talk.picks : {} };
+    const examining = turn.stage === 'asked' ? turn.id : null;
+    return { ...talk, turn: null, examining, picks: turn.said.paper === null ? talk.picks : {} };
   }
   // The host may not have heard of it yet.
   if (!own && turn.stage === 'asked') return talk;
