@@ -2,6 +2,7 @@
 import type { Agent, AgentInput } from '../shared/records/agent.ts';
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds } from './time.ts';
+import { insertRow, updateRow } from './writeRows.ts';
 
 const SELECT_AGENT = 'SELECT id, name, persona, voice FROM agents';
 
@@ -15,16 +16,12 @@ function getAgent(id: number): Agent | null {
 
 export function createAgent({ name, persona, voice }: AgentInput): Agent {
   const now = nowUnixSeconds();
-  const { lastInsertRowid } = getDatabase()
-    .prepare('INSERT INTO agents (name, persona, voice, created_at, updated_at) VALUES (?, ?, ?, ?, ?)')
-    .run(name.trim(), persona, voice, now, now);
-  return getAgent(Number(lastInsertRowid))!;
+  const agent = { name: name.trim(), persona, voice, created_at: now, updated_at: now };
+  return getAgent(insertRow('agents', agent))!;
 }
 
 export function updateAgent(id: number, { name, persona, voice }: AgentInput): Agent | null {
-  getDatabase()
-    .prepare('UPDATE agents SET name = ?, persona = ?, voice = ?, updated_at = ? WHERE id = ?')
-    .run(name.trim(), persona, voice, nowUnixSeconds(), id);
+  updateRow('agents', id, { name: name.trim(), persona, voice, updated_at: nowUnixSeconds() });
   return getAgent(id);
 }
 

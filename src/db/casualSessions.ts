@@ -10,6 +10,7 @@ import type { FiledWords } from '../shared/records/mapChange.ts';
 import { getDatabase } from './index.ts';
 import { parseList, parseOptional } from './storedJson.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+import { insertRow, updateRow } from './writeRows.ts';
 
 type Stored<Session> = Omit<Session, 'created_at' | 'updated_at'> & {
   created_at: number;
@@ -38,13 +39,10 @@ export function listCasualSessions(mindmapId: number): CasualSessionEntry[] {
 export function insertCasualSession(
   session: Pick<CasualSession, 'mindmap_id' | 'agent_id' | 'lesson_id'>,
 ): CasualSession {
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO casual_sessions (mindmap_id, agent_id, lesson_id, created_at, updated_at)
-       VALUES (@mindmap_id, @agent_id, @lesson_id, @now, @now)`,
-    )
-    .run({ ...session, now: nowUnixSeconds() });
-  const created = getCasualSession(Number(lastInsertRowid))!;
+  const now = nowUnixSeconds();
+  const created = getCasualSession(
+    insertRow('casual_sessions', { ...session, created_at: now, updated_at: now }),
+  )!;
   tellPages(created);
   return created;
 }
@@ -61,14 +59,11 @@ export function getCasualSession(id: number): CasualSession | null {
 
 /** Null when the chat is gone. */
 export function updateCasualSession(id: number, change: SessionChange): CasualSession | null {
-  const assignments = Object.keys(change).map((column) => `${column} = @${column}`);
   const fields = Object.entries(change).map(([column, value]) => [
     column,
     typeof value === 'object' && value !== null ? JSON.stringify(value) : value,
   ]);
-  getDatabase()
-    .prepare(`UPDATE casual_sessions SET ${assignments.join(', ')}, updated_at = @now WHERE id = @id`)
-    .run({ ...Object.fromEntries(fields), now: nowUnixSeconds(), id });
+  updateRow('casual_sessions', id, { ...Object.fromEntries(fields), updated_at: nowUnixSeconds() });
   const session = getCasualSession(id);
   if (session) tellPages(session);
   return session;

@@ -23,7 +23,7 @@ export function listEarlierMessages({
          SELECT * FROM learning_sessions WHERE course_id = @course_id AND id <> @id AND attended_at IS NOT NULL
          ORDER BY attended_at DESC, id DESC LIMIT ${MOST_CLASSES}
        ) s
-       JOIN json_each(CASE WHEN json_valid(s.messages) THEN s.messages ELSE '[]' END) m ON m.type = 'object'
+       JOIN json_each(CASE WHEN json_valid(s.messages) THEN s.messages ELSE '[]' END) m
        LEFT JOIN learning_lessons l ON l.id = s.current_lesson_id
        WHERE CASE m.type WHEN 'object' THEN m.value ->> '$.role' = 'user' OR m.value ->> '$.quiz.answers' IS NOT NULL END
        ORDER BY s.attended_at, s.id, m.key`,

@@ -8,6 +8,7 @@ import {
 import { getDatabase } from './index.ts';
 import { storeTogether } from './storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+import { insertRow, updateRow } from './writeRows.ts';
 
 type ProviderRow = Omit<AiProvider, 'created_at'> & { created_at: number };
 
@@ -27,46 +28,31 @@ export function findDefaultProvider(): AiProvider | null {
 }
 
 export function insertProvider(input: ProviderInput): AiProvider {
-  const database = getDatabase();
   return storeTogether(() => {
     if (input.is_default) clearDefault();
-    const { lastInsertRowid } = database
-      .prepare(
-        `INSERT INTO ai_providers (display_name, provider_type, api_key, base_url, model_id, temperature, max_tokens,
-           is_default, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      )
-      .run(...columnValues(input), nowUnixSeconds());
-    return getProvider(Number(lastInsertRowid))!;
+    return getProvider(insertRow('ai_providers', { ...fieldsOf(input), created_at: nowUnixSeconds() }))!;
   });
 }
 
 /** Fails when no provider has the id. */
 export function updateProvider(id: number, input: ProviderInput): AiProvider {
-  const database = getDatabase();
   return storeTogether(() => {
     if (input.is_default) clearDefault();
-    const { changes } = database
-      .prepare(
-        `UPDATE ai_providers SET display_name = ?, provider_type = ?, api_key = ?, base_url = ?, model_id = ?,
-           temperature = ?, max_tokens = ?, is_default = ? WHERE id = ?`,
-      )
-      .run(...columnValues(input), id);
-    if (changes === 0) throw new Error(`Provider not found: ${id}`);
+    if (!updateRow('ai_providers', id, fieldsOf(input))) throw new Error(`Provider not found: ${id}`);
     return getProvider(id)!;
   });
 }
 
 /** Replaces the stored key alone, as when an old plain one is sealed. */
 export function setProviderKey(id: number, apiKey: string): void {
-  getDatabase().prepare('UPDATE ai_providers SET api_key = ? WHERE id = ?').run(apiKey, id);
+  updateRow('ai_providers', id, { api_key: apiKey });
 }
 
 /** Null leaves no default. */
 export function setDefaultProvider(id: number | null): void {
-  const database = getDatabase();
   storeTogether(() => {
     clearDefault();
-    database.prepare('UPDATE ai_providers SET is_default = 1 WHERE id = ?').run(id);
+    if (id !== null) updateRow('ai_providers', id, { is_default: 1 });
   });
 }
 
@@ -78,17 +64,17 @@ function clearDefault(): void {
   getDatabase().prepare('UPDATE ai_providers SET is_default = 0 WHERE is_default <> 0').run();
 }
 
-function columnValues(input: ProviderInput) {
-  return [
-    input.display_name,
-    input.provider_type,
-    input.api_key ?? '',
-    input.base_url ?? '',
-    input.model_id,
-    input.temperature ?? DEFAULT_TEMPERATURE,
-    input.max_tokens ?? DEFAULT_MAX_TOKENS,
-    input.is_default ? 1 : 0,
-  ];
+function fieldsOf(input: ProviderInput) {
+  return {
+    display_name: input.display_name,
+    provider_type: input.provider_type,
+    api_key: input.api_key ?? '',
+    base_url: input.base_url ?? '',
+    model_id: input.model_id,
+    temperature: input.temperature ?? DEFAULT_TEMPERATURE,
+    max_tokens: input.max_tokens ?? DEFAULT_MAX_TOKENS,
+    is_default: input.is_default ? 1 : 0,
+  };
 }
 
 function readOne(sql: string, ...values: unknown[]): AiProvider | null {

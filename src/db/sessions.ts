@@ -9,6 +9,7 @@ import type {
 import { getDatabase } from './index.ts';
 import { parseList, parseOptional } from './storedJson.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
+import { insertRow, updateRow } from './writeRows.ts';
 
 type Stored<Session> = Omit<Session, 'created_at' | 'completed_at' | 'attended_at'> & {
   created_at: number;
@@ -30,14 +31,7 @@ const SESSIONS = `SELECT id, course_id, status, current_lesson_id, current_segme
 const TURN_ID = "CASE WHEN json_valid(unanswered) THEN json_extract(unanswered, '$.id') END";
 
 export function insertSession(session: NewSession): LearningSession {
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO learning_sessions
-         (course_id, current_lesson_id, current_segment_id, mindmap_id, agent_id, created_at)
-       VALUES (@course_id, @current_lesson_id, @current_segment_id, @mindmap_id, @agent_id, @now)`,
-    )
-    .run({ ...session, now: nowUnixSeconds() });
-  return getSession(Number(lastInsertRowid))!;
+  return getSession(insertRow('learning_sessions', { ...session, created_at: nowUnixSeconds() }))!;
 }
 
 export function getSession(id: number): LearningSession | null {
@@ -126,9 +120,7 @@ export function appendMessages(sessionId: number, added: readonly SessionMessage
 
 /** What the learner has said is kept from here on until it is answered, whatever becomes of the page. */
 export function beginTurn(sessionId: number, turn: UnansweredTurn): void {
-  getDatabase()
-    .prepare('UPDATE learning_sessions SET unanswered = ? WHERE id = ?')
-    .run(JSON.stringify(turn), sessionId);
+  updateRow('learning_sessions', sessionId, { unanswered: JSON.stringify(turn) });
   tellPages(sessionId);
 }
 
@@ -151,13 +143,11 @@ export function isCarded({ id, messages }: Pick<LearningSession, 'id' | 'message
 }
 
 export function markCarded(id: number, count: number): void {
-  getDatabase().prepare('UPDATE learning_sessions SET carded_count = ? WHERE id = ?').run(count, id);
+  updateRow('learning_sessions', id, { carded_count: count });
 }
 
 export function keepTakenBack(sessionId: number, turns: readonly SessionMessage[]): void {
-  getDatabase()
-    .prepare('UPDATE learning_sessions SET taken_back = ? WHERE id = ?')
-    .run(JSON.stringify(turns), sessionId);
+  updateRow('learning_sessions', sessionId, { taken_back: JSON.stringify(turns) });
 }
 
 /** What they have left stays for good, or is gone. */
@@ -169,13 +159,13 @@ export function forgetTakenBack(sessionId: number): void {
 }
 
 /** Keeps a conversation as it was before the learner took back the message at an index and all after it. */
-export function archiveMessages(sessionId: number, messages: readonly SessionMessage[], index: number): void {
-  getDatabase()
-    .prepare(
-      `INSERT INTO learning_message_archives (session_id, recall_index, messages, created_at)
-       VALUES (?, ?, ?, ?)`,
-    )
-    .run(sessionId, index, JSON.stringify(messages), nowUnixSeconds());
+export function archiveMessages(
+  session_id: number,
+  messages: readonly SessionMessage[],
+  recall_index: number,
+): void {
+  const kept = { session_id, recall_index, messages: JSON.stringify(messages) };
+  insertRow('learning_message_archives', { ...kept, created_at: nowUnixSeconds() });
 }
 
 /** Writes only the fields that are given. */
@@ -185,10 +175,7 @@ export function updateSession(
     Pick<LearningSession, 'current_lesson_id' | 'current_segment_id' | 'current_step_index' | 'mindmap_id'>
   >,
 ): void {
-  const assignments = Object.keys(fields).map((column) => `${column} = @${column}`);
-  getDatabase()
-    .prepare(`UPDATE learning_sessions SET ${assignments.join(', ')} WHERE id = @id`)
-    .run({ ...fields, id });
+  updateRow('learning_sessions', id, fields);
 }
 
 /** What is taught from now on comes onto this map. */
@@ -200,24 +187,21 @@ export function moveSession(id: number, mindmapId: number): LearningSession | nu
 
 /** The learner himself is there. */
 export function markAttended(id: number): void {
-  getDatabase()
-    .prepare('UPDATE learning_sessions SET attended_at = ? WHERE id = ?')
-    .run(nowUnixSeconds(), id);
+  updateRow('learning_sessions', id, { attended_at: nowUnixSeconds() });
 }
 
 /** One that has ended without the learner gets no time of completion: it can still be gone on with. */
 export function closeSession(id: number, attended = true): void {
-  getDatabase()
-    .prepare(`UPDATE learning_sessions SET status = 'completed', completed_at = ? WHERE id = ?`)
-    .run(attended ? nowUnixSeconds() : null, id);
+  updateRow('learning_sessions', id, {
+    status: 'completed',
+    completed_at: attended ? nowUnixSeconds() : null,
+  });
   if (attended) markAttended(id);
   tellPages(id);
 }
 
 export function reopenSession(id: number): void {
-  getDatabase()
-    .prepare(`UPDATE learning_sessions SET status = 'active', completed_at = NULL WHERE id = ?`)
-    .run(id);
+  updateRow('learning_sessions', id, { status: 'active', completed_at: null });
   tellPages(id);
 }
 

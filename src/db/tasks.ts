@@ -2,7 +2,7 @@
 import type { Task, TaskSummary, TaskType } from '../shared/records/task.ts';
 import { getDatabase } from './index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
-import { updateRow } from './writeRows.ts';
+import { insertRow, updateRow } from './writeRows.ts';
 
 /** The characters of a prompt that the task center has room for. */
 const PROMPT_SHOWN = 300;
@@ -16,19 +16,14 @@ type TaskRow = Omit<Task, 'created_at' | 'updated_at' | 'completed_at'> & {
 type TaskChange = Partial<Pick<TaskRow, 'status' | 'progress' | 'result' | 'error_message' | 'completed_at'>>;
 
 export function insertTask(
-  taskType: TaskType,
+  task_type: TaskType,
   input: object,
-  mindmapId: number | null,
-  nodeId: number | null,
+  mindmap_id: number | null,
+  node_id: number | null,
 ): Task {
   const now = nowUnixSeconds();
-  const row = getDatabase()
-    .prepare(
-      `INSERT INTO tasks (task_type, input_params, mindmap_id, node_id, created_at, updated_at)
-       VALUES (?, ?, ?, ?, ?, ?) RETURNING *`,
-    )
-    .get(taskType, JSON.stringify(input), mindmapId, nodeId, now, now);
-  return mapTaskRow(row as TaskRow);
+  const task = { task_type, input_params: JSON.stringify(input), mindmap_id, node_id };
+  return getTaskById(insertRow('tasks', { ...task, created_at: now, updated_at: now }))!;
 }
 
 export function getTaskById(id: number): Task | null {

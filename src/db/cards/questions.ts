@@ -8,6 +8,7 @@ import type {
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { insertRow } from '../writeRows.ts';
 
 /** A card or a node: one of the two is null. */
 export interface SubjectIds {
@@ -44,14 +45,7 @@ export function insertThread(
     lesson_session_id: number | null;
   },
 ): number {
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO review_sessions
-         (card_id, node_id, round_id, course_id, segment_id, lesson_session_id, agent_id, started_at)
-       VALUES (@card_id, @node_id, @round_id, @course_id, @segment_id, @lesson_session_id, @agent_id, @now)`,
-    )
-    .run({ ...thread, now: nowUnixSeconds() });
-  return Number(lastInsertRowid);
+  return insertRow('review_sessions', { ...thread, started_at: nowUnixSeconds() });
 }
 
 export function markThreadsFiled(ids: readonly number[], isFiled = true): void {
@@ -70,29 +64,25 @@ interface Exchange extends SubjectIds {
 }
 
 export function insertExchange({ question, answer, materials, ...of }: Exchange): void {
-  const database = getDatabase();
-  const last = database
+  const last = getDatabase()
     .prepare(`SELECT MAX(created_at) FROM review_messages WHERE ${IS_SUBJECT}`)
     .pluck()
     .get(of) as number | null;
   // Every answer comes a second after its question: the next question must not get between them.
   const at = Math.max(nowUnixSeconds(), last ?? 0);
-  const insertMessage = database.prepare(
-    `INSERT INTO review_messages (card_id, node_id, session_id, course_id, segment_id, role, content, created_at)
-     VALUES (@card_id, @node_id, @session_id, @course_id, @segment_id, @role, @content, @at)`,
-  );
-  const insertMaterial = database.prepare(
-    `INSERT INTO review_materials
-       (session_id, card_id, node_id, message_id, kind, title, content, chars, created_at)
-     VALUES (@session_id, @card_id, @node_id, @message, @kind, @title, @text, @chars, @at)`,
-  );
+  const { course_id, segment_id, ...thread } = of;
   storeTogether(() => {
-    const asked = insertMessage.run({ ...of, role: 'user', content: question, at });
-    for (const material of materials) {
-      const chars = material.text.length;
-      insertMaterial.run({ ...of, ...material, chars, message: asked.lastInsertRowid, at });
+    const message_id = insertRow('review_messages', {
+      ...of,
+      role: 'user',
+      content: question,
+      created_at: at,
+    });
+    for (const { kind, title, text } of materials) {
+      const material = { kind, title, content: text, chars: text.length };
+      insertRow('review_materials', { ...thread, ...material, message_id, created_at: at });
     }
-    insertMessage.run({ ...of, role: 'assistant', content: answer, at: at + 1 });
+    insertRow('review_messages', { ...of, role: 'assistant', content: answer, created_at: at + 1 });
   });
 }
 

@@ -1,6 +1,7 @@
 import type { Course } from '../../shared/records/learning.ts';
 import { getDatabase } from '../index.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+import { insertRow, updateRow } from '../writeRows.ts';
 
 type CourseRow = Omit<Course, 'created_at' | 'updated_at'> & { created_at: number; updated_at: number };
 
@@ -21,15 +22,18 @@ export function getOrCreateCourse(kbId: number, name?: string): Course {
   const course = getCourseByKb(kbId);
   if (course) return course;
   const now = nowUnixSeconds();
-  const { lastInsertRowid } = getDatabase()
-    .prepare('INSERT INTO learning_courses (kb_id, name, created_at, updated_at) VALUES (?, ?, ?, ?)')
-    .run(kbId, name || `${knowledgeBaseName(kbId)} 课程`, now, now);
-  return getCourse(Number(lastInsertRowid))!;
+  const row = {
+    kb_id: kbId,
+    name: name || `${knowledgeBaseName(kbId)} 课程`,
+    created_at: now,
+    updated_at: now,
+  };
+  return getCourse(insertRow('learning_courses', row))!;
 }
 
 /** Its texts have changed. */
 export function touchCourse(id: number): void {
-  getDatabase().prepare('UPDATE learning_courses SET updated_at = ? WHERE id = ?').run(nowUnixSeconds(), id);
+  updateRow('learning_courses', id, { updated_at: nowUnixSeconds() });
 }
 
 function knowledgeBaseName(id: number): string {

@@ -5,6 +5,7 @@ import type { Lesson, LessonPlan, PlanStatus, SegmentRef } from '../../shared/re
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+import { updateRow } from '../writeRows.ts';
 
 export type LessonInput = Pick<Lesson, 'title' | 'goal' | 'est_minutes' | 'segment_refs'>;
 
@@ -75,31 +76,28 @@ export function orderLessons(ids: readonly number[]): void {
 }
 
 export function setLessonTitle(id: number, title: string): void {
-  getDatabase()
-    .prepare('UPDATE learning_lessons SET title = ?, updated_at = ? WHERE id = ?')
-    .run(title, nowUnixSeconds(), id);
+  updateRow('learning_lessons', id, { title, updated_at: nowUnixSeconds() });
 }
 
 export function setLessonTexts(id: number, refs: readonly SegmentRef[]): void {
-  getDatabase()
-    .prepare('UPDATE learning_lessons SET segment_refs = ?, updated_at = ? WHERE id = ?')
-    .run(JSON.stringify(refs), nowUnixSeconds(), id);
+  updateRow('learning_lessons', id, { segment_refs: JSON.stringify(refs), updated_at: nowUnixSeconds() });
 }
 
-export function setLessonPlanStatus(id: number, status: PlanStatus, error = ''): void {
-  getDatabase()
-    .prepare('UPDATE learning_lessons SET plan_status = ?, plan_error = ?, updated_at = ? WHERE id = ?')
-    .run(status, error, nowUnixSeconds(), id);
+export function setLessonPlanStatus(id: number, plan_status: PlanStatus, plan_error = ''): void {
+  updateRow('learning_lessons', id, { plan_status, plan_error, updated_at: nowUnixSeconds() });
 }
 
-/** `error` tells what the plan still lacks. */
-export function saveLessonPlan(id: number, plan: LessonPlan, error = ''): void {
-  getDatabase()
-    .prepare(
-      `UPDATE learning_lessons SET lesson_plan = @plan, plan_status = 'ready', plan_rounds = 1, plan_error = @error,
-         planned_at = @now, updated_at = @now WHERE id = @id`,
-    )
-    .run({ id, plan: JSON.stringify(plan), error, now: nowUnixSeconds() });
+/** `plan_error` tells what the plan still lacks. */
+export function saveLessonPlan(id: number, plan: LessonPlan, plan_error = ''): void {
+  const now = nowUnixSeconds();
+  updateRow('learning_lessons', id, {
+    lesson_plan: JSON.stringify(plan),
+    plan_status: 'ready',
+    plan_rounds: 1,
+    plan_error,
+    planned_at: now,
+    updated_at: now,
+  });
 }
 
 /** What a program that ended was still planning. Answers how many there were. */

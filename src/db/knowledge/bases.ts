@@ -2,6 +2,7 @@ import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+import { insertRow } from '../writeRows.ts';
 
 type KnowledgeBaseRow = Omit<KnowledgeBase, 'created_at' | 'updated_at'> & {
   created_at: number;
@@ -22,16 +23,11 @@ export function getKnowledgeBase(id: number): KnowledgeBase | null {
 export function insertKnowledgeBase(
   name: string,
   description: string,
-  embeddingModel: string,
+  embedding_model: string,
 ): KnowledgeBase {
   const now = nowUnixSeconds();
-  const row = getDatabase()
-    .prepare(
-      `INSERT INTO knowledge_bases (name, description, embedding_model, created_at, updated_at)
-       VALUES (?, ?, ?, ?, ?) RETURNING *`,
-    )
-    .get(name, description, embeddingModel, now, now);
-  return toKnowledgeBase(row as KnowledgeBaseRow);
+  const base = { name, description, embedding_model, created_at: now, updated_at: now };
+  return getKnowledgeBase(insertRow('knowledge_bases', base))!;
 }
 
 /** With its documents; their passages then belong to nobody. */

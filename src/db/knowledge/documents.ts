@@ -3,6 +3,7 @@ import type { PickedFile } from '../../shared/records/system.ts';
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
+import { updateRow } from '../writeRows.ts';
 
 type DocumentRow = Omit<KbDocument, 'created_at'> & { created_at: number };
 
@@ -59,10 +60,8 @@ export function insertDocument(kbId: number, file: PickedFile, contentHash: stri
 }
 
 /** An empty message belongs to every state but "error". */
-export function setDocumentStatus(id: number, status: KbDocument['status'], errorMessage = ''): void {
-  getDatabase()
-    .prepare('UPDATE documents SET status = ?, error_message = ? WHERE id = ?')
-    .run(status, errorMessage, id);
+export function setDocumentStatus(id: number, status: KbDocument['status'], error_message = ''): void {
+  updateRow('documents', id, { status, error_message });
 }
 
 /** For work that has ended by now: whoever has tried again since may have had more luck. */
@@ -73,11 +72,11 @@ export function failDocument(id: number, errorMessage: string): void {
 }
 
 export function setChunkCount(id: number, count: number): void {
-  getDatabase().prepare('UPDATE documents SET chunk_count = ? WHERE id = ?').run(count, id);
+  updateRow('documents', id, { chunk_count: count });
 }
 
 export function setDocumentNotice(id: number, notice: string): void {
-  getDatabase().prepare('UPDATE documents SET notice = ? WHERE id = ?').run(notice, id);
+  updateRow('documents', id, { notice });
 }
 
 /** The named ones first, in the order given, then all others in their present order. */

@@ -26,8 +26,7 @@ const imports = new Map<string, Import>();
 /** Without an id a new import begins. After a failure nothing is left of it. */
 export function importPart(importId: string | null, part: MindmapPart): string {
   const id = importId ?? randomUUID();
-  const current = importId === null ? { maps: [], nodeIds: [] } : imports.get(importId);
-  if (!current) throw new Error('导入中断了，什么也没有导入，请重新导入');
+  const current = importId === null ? { maps: [], nodeIds: [] } : findImport(importId);
   imports.set(id, current);
   clearTimeout(current.expiry);
   current.expiry = setTimeout(dropImport, EXPIRES_MS, id).unref();
@@ -63,19 +62,27 @@ function reserveMapId(input: MindmapInput): number {
 }
 
 export function finishImport(importId: string): Mindmap[] {
-  const current = imports.get(importId);
-  if (!current) throw new Error('导入中断了，什么也没有导入，请重新导入');
-  const maps = storeTogether(() => current.maps.map(({ id, input }) => createMindmap(input, id)));
-  clearTimeout(current.expiry);
-  imports.delete(importId);
-  return maps;
+  const { maps } = findImport(importId);
+  const made = storeTogether(() => maps.map(({ id, input }) => createMindmap(input, id)));
+  endImport(importId);
+  return made;
 }
 
 function dropImport(id: string): void {
-  const { maps, expiry } = imports.get(id)!;
-  clearTimeout(expiry);
+  for (const map of endImport(id).maps) deleteMindmap(map.id);
+}
+
+function findImport(id: string): Import {
+  const found = imports.get(id);
+  if (!found) throw new Error('导入中断了，什么也没有导入，请重新导入');
+  return found;
+}
+
+function endImport(id: string): Import {
+  const ended = findImport(id);
+  clearTimeout(ended.expiry);
   imports.delete(id);
-  for (const map of maps) deleteMindmap(map.id);
+  return ended;
 }
 
 /** All of them or none: begun again after a failure, an import would bring the first ones in twice. */
@@ -90,10 +97,10 @@ export async function importMindmaps(copies: readonly MindmapCopy[]): Promise<Mi
   return importId === null ? [] : finishImport(importId);
 }
 
-/** What is left of imports that the end of the program has cut off. */
+/** What is left of imports that the end of the program has cut off. Asks the index alone: the cards weigh too much. */
 export function deleteUnfinishedImports(): void {
-  const database = getDatabase();
   for (const table of ['nodes', 'edges']) {
-    database.prepare(`DELETE FROM ${table} WHERE mindmap_id NOT IN (SELECT id FROM mindmaps)`).run();
+    const lost = `SELECT mindmap_id FROM ${table} EXCEPT SELECT id FROM mindmaps`;
+    getDatabase().exec(`DELETE FROM ${table} WHERE mindmap_id IN (${lost})`);
   }
 }

@@ -15,7 +15,7 @@ import type {
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
-import { updateRow } from '../writeRows.ts';
+import { insertRow, updateRow } from '../writeRows.ts';
 import {
   type EdgeRow,
   type MindmapRow,
@@ -65,22 +65,17 @@ export function readMindmap(id: number): MindmapContent | null {
 /** Under a new id, or one that was reserved. */
 export function createMindmap(input: MindmapInput, id: number | null = null): Mindmap {
   const now = nowUnixSeconds();
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO mindmaps (id, title, description, visibility, layout_mode, view_state, created_at, updated_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      id,
-      input.title,
-      input.description ?? '',
-      input.visibility ?? 'private',
-      input.layout_mode ?? 'hierarchical',
-      START_VIEW,
-      now,
-      now,
-    );
-  return getMindmap(Number(lastInsertRowid))!;
+  const row = {
+    id,
+    title: input.title,
+    description: input.description ?? '',
+    visibility: input.visibility ?? 'private',
+    layout_mode: input.layout_mode ?? 'hierarchical',
+    view_state: START_VIEW,
+    created_at: now,
+    updated_at: now,
+  };
+  return getMindmap(insertRow('mindmaps', row))!;
 }
 
 export function updateMindmap(patch: MindmapPatch): Mindmap | null {

@@ -4,6 +4,7 @@ import { ACTIVE_CARD_SQL } from '../cards/flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { insertRow } from '../writeRows.ts';
 
 const MOST_LISTED = 20;
 const ERROR_MAX_CHARS = 500;
@@ -12,21 +13,13 @@ export type ExamQuestion = Pick<ExamAnswer, 'question' | 'reference'> & { node_i
 export type ExamGrade = Pick<ExamAnswer, 'ordinal' | 'score' | 'feedback' | 'card_id'>;
 
 export function insertExam(mindmapId: number, questions: readonly ExamQuestion[]): ExamPaper {
-  const database = getDatabase();
-  const now = nowUnixSeconds();
+  const created_at = nowUnixSeconds();
   return storeTogether(() => {
-    const { lastInsertRowid } = database
-      .prepare(`INSERT INTO exams (mindmap_id, status, created_at) VALUES (?, 'answering', ?)`)
-      .run(mindmapId, now);
-    const exam = Number(lastInsertRowid);
-    const insert = database.prepare(
-      `INSERT INTO exam_answers (exam_id, node_id, ordinal, question, reference, created_at)
-       VALUES (@exam, @node_id, @ordinal, @question, @reference, @now)`,
-    );
+    const exam_id = insertRow('exams', { mindmap_id: mindmapId, status: 'answering', created_at });
     for (const [index, question] of questions.entries()) {
-      insert.run({ ...question, exam, ordinal: index + 1, now });
+      insertRow('exam_answers', { ...question, exam_id, ordinal: index + 1, created_at });
     }
-    return getExam(exam)!;
+    return getExam(exam_id)!;
   });
 }
 

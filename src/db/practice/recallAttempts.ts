@@ -3,6 +3,7 @@ import type { RecallAspect, RecallAttempt } from '../../shared/records/recall.ts
 import { getDatabase } from '../index.ts';
 import { parseRecord } from '../storedJson.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { insertRow } from '../writeRows.ts';
 
 const MOST_ENTRIES = 20;
 
@@ -17,18 +18,12 @@ export function insertRecallAttempt(
     mindmap_id: number;
   },
 ): number {
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO recall_attempts (node_id, mindmap_id, answer, rating, content, children, created_at)
-       VALUES (@node_id, @mindmap_id, @answer, @rating, @content, @children, @now)`,
-    )
-    .run({
-      ...attempt,
-      content: JSON.stringify(attempt.content),
-      children: JSON.stringify(attempt.children),
-      now: nowUnixSeconds(),
-    });
-  return Number(lastInsertRowid);
+  return insertRow('recall_attempts', {
+    ...attempt,
+    content: JSON.stringify(attempt.content),
+    children: JSON.stringify(attempt.children),
+    created_at: nowUnixSeconds(),
+  });
 }
 
 /** Newest first. */

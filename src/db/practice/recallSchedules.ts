@@ -6,7 +6,7 @@ import { getDatabase } from '../index.ts';
 import { mapStep, type Written } from '../maps/rows.ts';
 import { parseOptional } from '../storedJson.ts';
 import { nowUnixSeconds } from '../time.ts';
-import { replaceRow } from '../writeRows.ts';
+import { insertRow, replaceRow, updateRow } from '../writeRows.ts';
 
 const NEVER_RECALLED: Schedule = {
   state: 0,
@@ -43,23 +43,19 @@ interface NodeBefore {
 
 /** Each node shows its latest score. To be called before its schedule moves on. */
 export function insertRecallScores(
-  mindmapId: number,
-  sessionId: number,
+  mindmap_id: number,
+  session_id: number,
   settled: readonly RecallSettlement[],
 ): MapChange {
-  const insert = getDatabase().prepare(
-    `INSERT INTO recall_scores (node_id, mindmap_id, session_id, score, source, ok, gap, before, created_at)
-     VALUES (@node_id, @mindmapId, @sessionId, @score, @source, @ok, @gap, @before, @now)`,
-  );
-  return mapStep(mindmapId, () => ({
+  return mapStep(mindmap_id, () => ({
     nodes: settled.flatMap(({ node_id, score, source, ok, gap }) => {
       const shown = showScore(node_id, score);
       const before: NodeBefore = {
         score: shown[0]?.before.recall_score ?? null,
         schedule: findSchedule(node_id),
       };
-      const texts = { source, ok, gap, before: JSON.stringify(before) };
-      insert.run({ ...texts, node_id, mindmapId, sessionId, score, now: nowUnixSeconds() });
+      const settlement = { node_id, score, source, ok, gap, before: JSON.stringify(before) };
+      insertRow('recall_scores', { ...settlement, mindmap_id, session_id, created_at: nowUnixSeconds() });
       return shown;
     }),
   }));
@@ -91,12 +87,9 @@ export function takeBackRecallScores(mindmapId: number, sessionId: number): MapC
 
 /** Nothing for a node that is gone. */
 function showScore(id: number, recall_score: number | null): Written<StoredNode>[] {
-  const database = getDatabase();
-  const before = database.prepare('SELECT recall_score FROM nodes WHERE id = ?').get(id);
+  const before = getDatabase().prepare('SELECT recall_score FROM nodes WHERE id = ?').get(id);
   if (!before) return [];
-  database
-    .prepare('UPDATE nodes SET recall_score = ?, updated_at = ? WHERE id = ?')
-    .run(recall_score, nowUnixSeconds(), id);
+  updateRow('nodes', id, { recall_score, updated_at: nowUnixSeconds() });
   return [{ id, before: before as Partial<StoredNode>, after: { recall_score } }];
 }
 

@@ -3,6 +3,7 @@ import type { RecallMistake, RecallPoint, RecallTurn } from '../../shared/record
 import { getDatabase } from '../index.ts';
 import { parseList } from '../storedJson.ts';
 import { nowUnixSeconds } from '../time.ts';
+import { insertRow, updateRow } from '../writeRows.ts';
 
 export interface StoredRecall {
   id: number;
@@ -31,22 +32,14 @@ export function findRunningRecall(nodeId: number): StoredRecall | null {
 export function insertRecall(
   recall: Pick<StoredRecall, 'node_id' | 'mindmap_id' | 'points' | 'agent_id'>,
 ): StoredRecall {
-  const { lastInsertRowid } = getDatabase()
-    .prepare(
-      `INSERT INTO recall_sessions (node_id, mindmap_id, points, agent_id, created_at)
-       VALUES (@node_id, @mindmap_id, @points, @agent_id, @now)`,
-    )
-    .run({ ...recall, points: JSON.stringify(recall.points), now: nowUnixSeconds() });
-  return getRecall(Number(lastInsertRowid))!;
+  const row = { ...recall, points: JSON.stringify(recall.points), created_at: nowUnixSeconds() };
+  return getRecall(insertRow('recall_sessions', row))!;
 }
 
 /** Writes only the lists that are given. */
 export function updateRecall(id: number, lists: Partial<Lists>): void {
   const texts = Object.entries(lists).map(([name, list]) => [name, JSON.stringify(list)]);
-  const assignments = texts.map(([name]) => `${name} = @${name}`);
-  getDatabase()
-    .prepare(`UPDATE recall_sessions SET ${assignments.join(', ')} WHERE id = @id`)
-    .run({ ...Object.fromEntries(texts), id });
+  updateRow('recall_sessions', id, Object.fromEntries(texts));
 }
 
 /** False when it had ended already. */
