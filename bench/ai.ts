@@ -3,7 +3,7 @@ import { buildNodeContext } from '../src/ai/nodeContext.ts';
 import { createTask } from '../src/ai/tasks.ts';
 import { createMindmap, createNode } from '../src/db/maps/mindmaps.ts';
 import { storeTogether } from '../src/db/storeTogether.ts';
-import { getTasks, updateTask } from '../src/db/tasks.ts';
+import { listTaskSummaries, updateTask } from '../src/db/tasks.ts';
 import { applyNodeChangesWithUndo } from '../src/maps/nodeChanges.ts';
 import { onEmptyDatabase } from './emptyDatabase.ts';
 import { measure } from './measure.ts';
@@ -24,7 +24,7 @@ export async function benchAi(): Promise<void> {
       parentTitle: '节点 0',
     }));
     measure(`${NEW_CARDS} new cards on that map`, () => applyNodeChangesWithUndo(1, cards, new Map()));
-    measure(`list of ${TASKS} tasks of ${RESULT_KB} KB, as JSON`, () => JSON.stringify(getTasks()));
+    measure(`list of ${TASKS} tasks of ${RESULT_KB} KB, as JSON`, () => JSON.stringify(listTaskSummaries()));
   });
 }
 

@@ -3,7 +3,7 @@ import { type Engine, startEngine } from '../src/ai/engine.fixture.ts';
 import { insertCasualSession } from '../src/db/casualSessions.ts';
 import { insertBelow } from '../src/db/maps/edits.ts';
 import { listOutline } from '../src/db/maps/mindmaps.ts';
-import { getTaskById, getTasks } from '../src/db/tasks.ts';
+import { getTasks } from '../src/db/tasks.ts';
 import { finishSession } from '../src/maps/chat/finishSession.ts';
 import { sendTurn } from '../src/maps/chat/sendTurn.ts';
 import { renderMindmapOutline } from '../src/maps/outline.ts';
@@ -41,8 +41,7 @@ test('a messy map comes into order', async () => {
     titles.map((title) => ({ title })),
   );
   startRecap(root.mindmap_id);
-  const { id } = getTasks()[0]!;
-  await eventually(() => expect(getTaskById(id)!.status).toBe('completed'));
+  await eventually(() => expect(getTasks()[0]!.status).toBe('completed'));
   expect(outline()).toBe(
     '- 光合作用\n  - 光反应等\n    - 光反应\n      - 光反应的场所\n    - 甲\n    - 乙\n    - 丙\n    - 丁\n    - 戊\n    - 己\n  - 庚',
   );

@@ -20,14 +20,12 @@ const HALVES = [
     name: 'host',
     sources: [
       ...rooms.filter((room) => !PAGE.includes(room)),
-      ...[
-        'bench',
-        'e2e',
-        'fakes',
-        'src/page/canvas/node.fixture.ts',
-        'scripts/threads.mjs',
-        'vite.host.config.ts',
-      ],
+      'bench',
+      'e2e',
+      'fakes',
+      'src/page/canvas/node.fixture.ts',
+      'scripts/threads.mjs',
+      'vite.host.config.ts',
     ],
   },
 ];

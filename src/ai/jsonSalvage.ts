@@ -1,6 +1,6 @@
 /** Saves what can be saved of a reply that should have been a JSON object and isn't. */
 import { asText } from '../shared/looseValues.ts';
-import { type JsonSchema, unquoted } from './structuredReply.ts';
+import { type JsonSchema, withoutQuotes } from './structuredReply.ts';
 
 interface Span {
   start: number;
@@ -34,7 +34,7 @@ export function extractJsonObject(
   spans.sort((a, b) => b.end - b.start - (a.end - a.start));
   for (const { start, end } of spans) {
     try {
-      return unquoted(JSON.parse(text.slice(start, end + 1)), schema) as Record<string, unknown>;
+      return withoutQuotes(JSON.parse(text.slice(start, end + 1)), schema) as Record<string, unknown>;
     } catch {
       // The next one may parse.
     }

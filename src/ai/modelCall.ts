@@ -13,9 +13,7 @@ import { stopSignals } from './stopSignals.ts';
 export const AI_CALL_TIMEOUT_MS = 600_000;
 
 interface CallResult {
-  /**
-   * With a schema the object that could be read in the reply, else its text. Null when the reply was empty.
-   */
+  /** With a schema the object that could be read in the reply, else its text. Null when the reply was empty. */
   value: unknown;
   /** Null when the log could not be written. */
   logId: number | null;

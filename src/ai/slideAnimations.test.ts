@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getSlideAnimation } from '../db/slideAnimations.ts';
-import { getTaskById, getTasks } from '../db/tasks.ts';
+import { getTasks } from '../db/tasks.ts';
 import { deck, startEngine } from './engine.fixture.ts';
 import { generateSlideAnimation, validateAnimationResult } from './slideAnimations.ts';
 
@@ -35,7 +35,7 @@ test('makes an animation as a task, keeps it for its slide, and lets a later ref
     expect(getSlideAnimation(node.id, 0)).toBeNull();
     const made = await generate(0);
     expect(made).toMatchObject({ ready: true, html: expect.stringContaining('__qo_duration') });
-    expect(getTasks().map((task) => getTaskById(task.id))).toMatchObject([
+    expect(getTasks()).toMatchObject([
       {
         task_type: 'slide_animation',
         status: 'completed',

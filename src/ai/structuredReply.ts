@@ -28,7 +28,7 @@ export function readStructuredReply(reply: string, schema: JsonSchema): ReadRepl
   const whole = parseObject(text);
   const found = whole ?? parseObject(inner);
   if (!found) return { result: [], error: { message: '回复不是完整的 JSON 对象', data: text } };
-  const value = unquoted(found, schema) as Record<string, unknown>;
+  const value = withoutQuotes(found, schema) as Record<string, unknown>;
   const problem = rootProblem(value, schema);
   if (problem) return { result: [], error: { message: problem, data: whole ? text : inner } };
   return { result: [{ value }] };
@@ -52,15 +52,15 @@ function parseObject(text: string): Record<string, unknown> | null {
 }
 
 /** Models put quotes around numbers and truth values, and before an id the # with which they have read it. */
-export function unquoted(value: unknown, schema: JsonSchema, parts = schema.$defs): unknown {
+export function withoutQuotes(value: unknown, schema: JsonSchema, parts = schema.$defs): unknown {
   const part = typeof schema.$ref === 'string' ? schema.$ref.slice('#/$defs/'.length) : '';
   const { type, items = {}, properties = {} } = part ? (parts as Record<string, JsonSchema>)[part]! : schema;
-  if (Array.isArray(value)) return value.map((item) => unquoted(item, items as JsonSchema, parts));
+  if (Array.isArray(value)) return value.map((item) => withoutQuotes(item, items as JsonSchema, parts));
   if (isRecord(value)) {
     const schemas = new Map(Object.entries(properties as Record<string, JsonSchema>));
     const fields = Object.entries(value);
     return Object.fromEntries(
-      fields.map(([name, field]) => [name, unquoted(field, schemas.get(name) ?? {}, parts)]),
+      fields.map(([name, field]) => [name, withoutQuotes(field, schemas.get(name) ?? {}, parts)]),
     );
   }
   if (typeof value !== 'string') return value;

@@ -234,10 +234,10 @@ test('tracked work reports its outcome to the task and to its caller', async () 
   await expect(runTracked('learning', '上课', failing, { signal: stopped.signal })).rejects.toThrow('停下了');
   await expect(runTracked('learning', '上课', failing)).rejects.toThrow('停下了');
   expect(
-    getTasks().map(({ id, status, progress, error_message }) => [
+    getTasks().map(({ status, progress, result, error_message }) => [
       status,
       progress,
-      getTaskById(id)!.result,
+      result,
       error_message,
     ]),
   ).toEqual([

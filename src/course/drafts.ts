@@ -1,5 +1,4 @@
 /** Keeps of a model's division what makes sound lessons. */
-
 import type { ReplyTo } from '../ai/prompts/learning/learningSpec.ts';
 import type { lessonDivide } from '../ai/prompts/learning/lessonPreparation.ts';
 import { limits } from '../ai/prompts/limits.ts';

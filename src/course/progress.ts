@@ -6,7 +6,7 @@ import { type LessonHead, listLessonHeads } from '../db/course/lessons.ts';
 import { listSegmentPlaces, mainSegmentId } from '../db/course/segments.ts';
 import { listAttendedLessons } from '../db/practice/studyLog.ts';
 
-export interface CourseProgress {
+interface CourseProgress {
   /** Lessons in which he has been, with the number of steps that he was taught there, where that is still known. */
   attended: ReadonlyMap<number, number | null>;
   /** Lessons that he has behind him. */

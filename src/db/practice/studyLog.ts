@@ -71,7 +71,7 @@ export function listUnloggedLessons(): { course_id: number; lesson_id: number; c
 }
 
 /** What the learner has made of a lesson. */
-export interface AttendedLesson {
+interface AttendedLesson {
   lesson_id: number;
   /** On which it was over: empty when he has taken it up again since, null when it never was. */
   day: string | null;

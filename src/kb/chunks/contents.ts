@@ -35,7 +35,7 @@ export function readTitle(line: string): Title {
   };
 }
 
-function withoutBlanks(text: string): string {
+export function withoutBlanks(text: string): string {
   return text.replace(/\s+/g, '');
 }
 

@@ -1,4 +1,4 @@
-import { readTitle } from '../chunks/contents.ts';
+import { readTitle, withoutBlanks } from '../chunks/contents.ts';
 import type { Page } from './PageWriter.ts';
 
 /** Of a book's table of contents. */
@@ -84,8 +84,4 @@ export function withShortTitle(entry: Entry, { lines, places }: Page): Entry {
 /** A paragraph can begin with the blank line above it. */
 function lineAt(lines: readonly string[], place: number): string {
   return lines[place] || lines[place + 1] || '';
-}
-
-function withoutBlanks(text: string): string {
-  return text.replace(/\s+/g, '');
 }

@@ -31,7 +31,7 @@ export function longChaptersAmong<Each extends Heading>(
   return chapters.length * SHORTEST_CHAPTER > textLength ? [] : chapters;
 }
 
-export function chapterLevel(headings: readonly Heading[], textLength: number): number {
+function chapterLevel(headings: readonly Heading[], textLength: number): number {
   const fewest = Math.max(2, textLength / LONGEST_CHAPTER);
   const levels = [...new Set(headings.map(({ level }) => level))].sort((a, b) => a - b);
   // Some files list parts and chapters on one level.

@@ -1,7 +1,7 @@
 /** For tests: small documents of each kind, as programs write them. */
 
 /** A zip archive without compression. */
-export function zipOf(files: Record<string, string>): Buffer {
+function zipOf(files: Record<string, string>): Buffer {
   const [contents, directory]: [Buffer[], Buffer[]] = [[], []];
   let offset = 0;
   for (const [name, text] of Object.entries(files)) {
@@ -39,7 +39,7 @@ export function epubOf(files: Record<string, string>, spine: string[], items = '
   });
 }
 
-export const wordStyles = `<w:styles>
+const wordStyles = `<w:styles>
   <w:style w:styleId="1"><w:name w:val="heading 1"/></w:style>
   <w:style w:styleId="2"><w:name w:val="heading 2"/><w:pPr><w:outlineLvl w:val="1"/></w:pPr></w:style>
   <w:style w:styleId="mine"><w:name w:val="章标题"/><w:basedOn w:val="1"/></w:style>

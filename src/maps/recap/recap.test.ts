@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { addChild, deleteBranches, moveBranch } from '../../db/maps/edits.ts';
 import { listEdges, listNodes, updateNode } from '../../db/maps/mindmaps.ts';
-import { getTaskById, getTasks } from '../../db/tasks.ts';
+import { getTasks } from '../../db/tasks.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { RecapReport } from '../../shared/records/recap.ts';
 import { abortRecap, estimateRecap, startRecap } from './recap.ts';
@@ -38,9 +38,8 @@ async function recap(...answers: (object | string | (() => object))[]): Promise<
     return typeof answer === 'function' ? answer() : answer;
   };
   startRecap(mapId);
-  const { id } = getTasks()[0]!;
-  await eventually(() => expect(getTaskById(id)!.status).not.toBe('running'));
-  return JSON.parse(getTaskById(id)!.result);
+  await eventually(() => expect(getTasks()[0]!.status).not.toBe('running'));
+  return JSON.parse(getTasks()[0]!.result);
 }
 
 const move = (node: string, to_parent: unknown) => ({ node_id: ids[node], to_parent, reason: '判据 2' });

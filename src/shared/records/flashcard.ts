@@ -83,10 +83,10 @@ export interface NodeCardStats {
   mastery: MasteryState;
 }
 
-/** Which exam points of a node its cards ask. */
 /** Exam points without a card that are named at once, and for which one filling makes cards. */
 export const MOST_GAPS = 8;
 
+/** Which exam points of a node its cards ask. */
 export interface CoverageRecord {
   node_id: number;
   /** 0 to 100. */
