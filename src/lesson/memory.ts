@@ -29,7 +29,7 @@ export function learnerWords(
   const said = earlier.flatMap((message) => ownSentences(message).join('') || []);
   return segment(
     MARKERS.learnerWords,
-    '先前的课和前面各步里的原话，最新的在最后；他讲到自己的情况、对讲法的要求一直有效，要跳过的只是当时那一步',
+    '先前的课和前面各步里的原话，最新的在最后；他讲到自己的情况、对讲法的要求一直有效，要跳过的只是当时那一步；他说错了、当时还没讲到的，讲到时说准',
     [...latest(before, WISHES_MAX_CHARS), ...latest(said, WORDS_MAX_CHARS)].map((each) => `- ${each}`),
   );
 }
