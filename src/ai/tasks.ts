@@ -3,7 +3,6 @@
  * `task:complete` or `task:error`. The editor's tasks run here; other features bring their work to `runTracked`.
  */
 import { broadcast } from '../base/events.ts';
-import { joinWork } from '../base/joinWork.ts';
 import { announceChange } from '../db/maps/announce.ts';
 import { getStoredNode } from '../db/maps/mindmaps.ts';
 import { keepModelStep } from '../db/maps/modelSteps.ts';
@@ -35,8 +34,8 @@ interface TrackedOptions {
 /** The editor tasks that are running now. */
 const abortControllers = new Map<number, AbortController>();
 
-/** By what was asked for. */
-const requested = new Map<string, { task: Task; end: Promise<void> }>();
+/** Those that a page has asked for, by all that it has asked. */
+const requested = new Map<string, Task>();
 
 /** Gives the task at once. What is asked for on two devices at a time is one task. */
 export function requestTask(request: TaskRequest, provider: AiProvider): Task {
@@ -44,14 +43,20 @@ export function requestTask(request: TaskRequest, provider: AiProvider): Task {
   const node = node_id === null ? null : getStoredNode(node_id);
   const told = node && [node.title, node.content, buildNodeContext(mindmap_id, node.id, true)];
   const asked = [task_type, mindmap_id, node_id, prompt, ragContext, source_text, told];
-  const start = () => {
-    const task = createTask(request);
-    const end = startTask(task.id, provider).catch((error) => {
-      log.error('[IPC] startTask background execution failed:', error);
-    });
-    return { task, end };
-  };
-  return joinWork(requested, questionKey(asked, provider), start, ({ end }) => end).task;
+  const key = questionKey(asked, provider);
+  const same = requested.get(key);
+  if (same) return same;
+  const task = createTask(request);
+  requested.set(key, task);
+  startTask(task.id, provider)
+    .catch((error) => log.error('[IPC] startTask background execution failed:', error))
+    .finally(() => forgetRequest(task.id));
+  return task;
+}
+
+/** Whoever asks for the same from now on wants it done. */
+function forgetRequest(id: number): void {
+  for (const [key, task] of requested) if (task.id === id) requested.delete(key);
 }
 
 export function createTask(input: TaskInput): Task {
@@ -107,8 +112,7 @@ export function stopTask(id: number): void {
   const controller = abortControllers.get(id);
   if (controller) {
     controller.abort(new Error('Task aborted'));
-    // Whoever asks for the same from now on wants it done.
-    for (const [key, { task }] of requested) if (task.id === id) requested.delete(key);
+    forgetRequest(id);
     log.info(`[TaskManager] Task ${id} abort requested`);
   } else {
     log.warn(`[TaskManager] No running task ${id} to stop`);

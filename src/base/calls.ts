@@ -1,7 +1,7 @@
 /** The host's half of its talk with a page, whatever carries it: takes a call to the channel table and words the answer. */
 import { randomUUID } from 'node:crypto';
 import { unpackBinary } from '../shared/api/binary.ts';
-import type { HostMessage, PageMessage } from '../shared/api/messages.ts';
+import type { HostAnswer, PageMessage } from '../shared/api/messages.ts';
 import { errorMessage } from '../shared/errorMessage.ts';
 
 export type HandlerTable = Record<string, (...args: never[]) => unknown>;
@@ -32,7 +32,7 @@ export async function answerCall(
   handlers: HandlerTable,
   { id, channel, args }: PageMessage & { id: number },
 ): Promise<string> {
-  const word = (message: HostMessage) => JSON.stringify(message);
+  const word = (answer: HostAnswer) => JSON.stringify(answer);
   try {
     const result = JSON.stringify(await callChannel(handlers, channel, args));
     if (result === undefined) return word({ id });

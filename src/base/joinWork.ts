@@ -1,20 +1,10 @@
-/**
- * Starts work that makes no sense twice at a time. Whoever asks for the same meanwhile joins it. Work that gives something
- * before it is over tells its end by `endOf`.
- */
-export function joinWork<Key, Work>(
-  underWay: Map<Key, Work>,
+/** Starts work that makes no sense twice at a time. Whoever asks for the same meanwhile joins it. */
+export function joinWork<Key, T>(
+  underWay: Map<Key, Promise<T>>,
   key: Key,
-  start: () => Work,
-  endOf: (work: Work) => unknown = (work) => work,
-): Work {
-  const begun = underWay.get(key);
-  if (begun !== undefined) return begun;
-  const work = start();
-  underWay.set(key, work);
-  const forget = () => {
-    if (underWay.get(key) === work) underWay.delete(key);
-  };
-  Promise.resolve(endOf(work)).then(forget, forget);
-  return work;
+  work: () => Promise<T>,
+): Promise<T> {
+  const promise = underWay.get(key) ?? work().finally(() => underWay.delete(key));
+  underWay.set(key, promise);
+  return promise;
 }

@@ -11,11 +11,11 @@ export async function firstAnswers(handlers: HandlerTable): Promise<string> {
   const ask = async (channel: string, ...args: unknown[]) => {
     const answer = await answerCall(handlers, { id: 0, channel, args });
     answers.push(`[${JSON.stringify(callKey(channel, args))},${answer}]`);
-    return JSON.parse(answer).result;
+    return answer;
   };
   for (const name of ['theme', 'firstTimeComplete', 'ai_service_mode'])
     await ask('settings:getSetting', name);
-  const open: OpenMaps | null = await ask('settings:getSetting', 'open_workspaces');
+  const open: OpenMaps | null = JSON.parse(await ask('settings:getSetting', 'open_workspaces')).result;
   for (const id of open?.ids ?? []) await ask('db:getMindmap', id);
   if (open?.activeId) await ask('db:openMindmap', open.activeId);
   return `[${answers.join()}]`;
