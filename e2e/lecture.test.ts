@@ -90,10 +90,30 @@ it('presses nothing with the tap that brings the bar back on a phone, nor with a
   await page.locator('.playback-bar-idle').waitFor();
   await tap();
   await tap();
-  await page.locator('.playback-bar:not(.playback-bar-unseen)').waitFor();
+  await page.locator('.playback-bar:not(.unseen)').waitFor();
   expect(await pause.count()).toBe(1);
   await tap();
   await page.getByTitle('继续讲解').waitFor();
+});
+
+it('takes no tap in a panel that has only just come back on a phone', async () => {
+  await page.goto(host.url);
+  await page.getByTitle('展开随聊面板').click();
+  await play();
+  await page.setViewportSize({ width: 390, height: 844 });
+  const fold = page.getByTitle('收折').and(page.locator(':visible'));
+  const isPressedAtOnce = page.evaluate(async () => {
+    for (;;) {
+      await new Promise(requestAnimationFrame);
+      const button = document.querySelector('.side-panel:not(.collapsed) .panel-collapse-edge');
+      const { x, y, width, height } = button?.getBoundingClientRect() ?? new DOMRect();
+      if (button) return document.elementFromPoint(x + width / 2, y + height / 2) === button;
+    }
+  });
+  await dock().getByTitle('结束讲解').tap();
+  expect(await isPressedAtOnce).toBe(false);
+  await fold.tap();
+  await fold.waitFor({ state: 'hidden' });
 });
 
 it('goes on under a thumb that swipes over the slide or starts on the track', async () => {

@@ -3,6 +3,7 @@ import ChevronLeft from 'lucide-solid/icons/chevron-left';
 import ChevronRight from 'lucide-solid/icons/chevron-right';
 import { type Component, createEffect, createMemo, type JSX, Show } from 'solid-js';
 import { keepKeys } from '../ui/keepKeys.ts';
+import { createSeen } from '../ui/seen.ts';
 import { useResizablePanel } from './resizable.ts';
 
 /** What the map keeps free at its edge, and what an open panel takes there beside its own width. */
@@ -52,6 +53,8 @@ export function SidePanel(props: SidePanelProps) {
   });
   const width = () => size().w ?? props.width ?? 380;
   const height = () => size().h;
+  // It also opens by itself, when a lecture is over.
+  const isSeen = createSeen(() => !props.collapsed);
   const wasOpened = createMemo<boolean>((opened) => opened || !props.collapsed, false);
 
   keepKeys(
@@ -77,7 +80,7 @@ export function SidePanel(props: SidePanelProps) {
       <aside
         ref={panel}
         class={`side-panel floating ${side} ${props.class ?? ''}`}
-        classList={{ collapsed: props.collapsed }}
+        classList={{ collapsed: props.collapsed, unseen: !isSeen() }}
         style={{
           '--accent': `var(--${props.activity})`,
           width: `${width()}px`,

@@ -4,16 +4,15 @@ import Play from 'lucide-solid/icons/play';
 import SkipBack from 'lucide-solid/icons/skip-back';
 import SkipForward from 'lucide-solid/icons/skip-forward';
 import Square from 'lucide-solid/icons/square';
-import { createEffect, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
+import { createSignal, For, onCleanup, onMount, Show } from 'solid-js';
 import { IconButton } from '../../../ui/IconButton.tsx';
+import { createSeen } from '../../../ui/seen.ts';
 import type { LectureScope } from '../controller.ts';
 import { LOCATE_SHOW_MESSAGE_EVENT } from '../locateEvent.ts';
 import { PLAYBACK_RATES } from '../preferences.ts';
 import { SeekTrack } from './SeekTrack.tsx';
 
 const PLAYBACK_BAR_IDLE_MS = 2600;
-/** So long after a tap has brought the bar back nobody has seen yet where to tap next. */
-const UNSEEN_MS = 500;
 const PLAYBACK_ACTIVITY_EVENTS = ['pointermove', 'pointerdown', 'wheel', 'keydown'];
 
 /** The lecture in the user's hand. While it goes on by itself the bar fades out. */
@@ -24,12 +23,8 @@ export function PlaybackBar(props: { ws: LectureScope }) {
   const resting = createResting();
   const goesOn = () => voice() && autoPlay() && isPlaying() && !notice() && !loading();
   const isIdle = () => resting() && goesOn() && !dragging();
-  const [isSeen, setSeen] = createSignal(true);
-  createEffect(() => {
-    if (isIdle()) return setSeen(false);
-    const timer = setTimeout(setSeen, UNSEEN_MS, true);
-    onCleanup(() => clearTimeout(timer));
-  });
+  // The tap that brings it back presses nothing, and neither does a second one at once.
+  const isSeen = createSeen(() => !isIdle());
 
   function locate(): void {
     playback.refocus();
@@ -38,10 +33,7 @@ export function PlaybackBar(props: { ws: LectureScope }) {
   }
 
   return (
-    <div
-      class="playback-bar floating"
-      classList={{ 'playback-bar-idle': isIdle(), 'playback-bar-unseen': !isSeen() }}
-    >
+    <div class="playback-bar floating" classList={{ 'playback-bar-idle': isIdle(), unseen: !isSeen() }}>
       <SeekTrack playback={playback} onDragging={setDragging} />
       <div class="playback-controls">
         <div>

@@ -1,6 +1,7 @@
 import './dock.css';
 import { createEffect, onCleanup, onMount, Show } from 'solid-js';
-import { usePhone } from '../../../ui/narrowScreen.ts';
+import { useNarrowScreen, usePhone } from '../../../ui/narrowScreen.ts';
+import { createSeen } from '../../../ui/seen.ts';
 import type { LectureScope } from '../controller.ts';
 import { PlaybackBar } from './PlaybackBar.tsx';
 import { PlaybackSimulationPanel } from './PlaybackSimulationPanel.tsx';
@@ -13,11 +14,15 @@ export function PlaybackDock(props: { ws: LectureScope }) {
   const { playback } = props.ws;
   // Too narrow to read the cards of the map: the slide is shown as text instead.
   const isPhone = usePhone();
+  const isNarrow = useNarrowScreen();
+  const isSeen = createSeen(() => true);
 
-  /** The camera keeps the card above what the dock covers. */
+  /** The camera keeps the card above the dock, unless that stands beside it, or shows a slide over all of the map. */
   const reserve = () => {
-    const floor = dock.parentElement?.getBoundingClientRect().bottom ?? 0;
-    playback.setBottomReserve(isPhone() ? 0 : Math.max(0, floor - dock.getBoundingClientRect().top));
+    const page = dock.parentElement!.getBoundingClientRect();
+    const { top } = dock.getBoundingClientRect();
+    const isBeside = isPhone() && !isNarrow();
+    playback.setBottomReserve(isBeside || top <= page.top ? 0 : Math.max(0, page.bottom - top));
   };
   /** Whoever tries a simulation out has time for it. */
   const waitForSimulation = () => {
@@ -42,7 +47,11 @@ export function PlaybackDock(props: { ws: LectureScope }) {
       <Show when={!isPhone()}>
         <PlaybackSimulationPanel ws={props.ws} />
       </Show>
-      <div ref={dock} class="playback-dock" classList={{ 'playback-dock-tall': isPhone() }}>
+      <div
+        ref={dock}
+        class="playback-dock"
+        classList={{ 'playback-dock-tall': isPhone(), unseen: !isSeen() }}
+      >
         <Show when={isPhone()}>
           <PlaybackSlidesPanel ws={props.ws} />
         </Show>
