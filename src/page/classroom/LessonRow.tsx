@@ -162,7 +162,7 @@ function AiLearnerButton(props: AiLearnerButtonProps) {
       fallback={
         <ConfirmInline
           class="btn-small"
-          confirm="让它上"
+          confirm="让替身上课"
           harmless
           onlyFingers
           disabled={props.disabled}

@@ -84,7 +84,7 @@ export function SourceTextReader(props: SourceTextReaderProps) {
                 <ConfirmInline
                   class="btn-small"
                   title="把整段原文一比一还原为思维导图"
-                  confirm="生成"
+                  confirm="生成导图"
                   harmless
                   onlyFingers
                   outlined

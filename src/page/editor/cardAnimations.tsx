@@ -2,7 +2,7 @@
 import { type Accessor, createEffect, createSignal, on, Show } from 'solid-js';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import type { CanvasViewStore } from '../canvas/stores.ts';
-import { requestSlideAnimation } from '../slides/animation/state.ts';
+import { isSlideAnimationReady, requestSlideAnimation } from '../slides/animation/state.ts';
 import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
 import { isFinger } from '../ui/finger.ts';
 import { CardNote } from './CardNote.tsx';
@@ -27,6 +27,9 @@ export function createCardAnimations(
     if (result && !result.ready) setMissing({ nodeId, reason: result.reason });
   }
 
+  const isReady = ({ nodeId, page }: { nodeId: string; page: number }) =>
+    isSlideAnimationReady(Number(nodeId), page);
+
   return {
     animate: async (nodeId: string, page: number) =>
       isFinger() ? void setAsked({ nodeId, page }) : make(nodeId, page),
@@ -44,7 +47,7 @@ export function createCardAnimations(
             <CardNote engine={engine()!} nodeId={its().nodeId} class="floating">
               <ConfirmQuestion
                 class="btn-small"
-                question="给这一页做一段动画？"
+                question={isReady(its()) ? '重做这一页的动画？' : '给这一页做一段动画？'}
                 confirm="做动画"
                 harmless
                 onConfirm={() => make(its().nodeId, its().page)}
