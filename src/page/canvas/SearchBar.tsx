@@ -49,7 +49,10 @@ interface SearchBarProps {
 
 export function SearchBar(props: SearchBarProps) {
   let input!: HTMLInputElement;
-  onMount(() => input.focus());
+  onMount(() => {
+    input.focus();
+    input.select();
+  });
 
   const step = (by: 1 | -1) => {
     const found = props.search.step(by);
