@@ -78,7 +78,7 @@ export const lessonPlan = learningSpec('lesson_plan', lessonPlanText, {
       },
       diagram: {
         type: 'string',
-        description: `主线的骨架图，Markdown 示意图或字符图。${limits.DIAGRAM_MIN_STEPS} 步以上必填，放在第一张卡上。`,
+        description: `主线的骨架图，标记是 mermaid 或 ascii 的围栏代码块。${limits.DIAGRAM_MIN_STEPS} 步以上必填，放在第一张卡上。`,
       },
       steps: {
         type: 'array',
