@@ -141,6 +141,14 @@ it('begins a lesson, and goes on with it without asking the tutor again', async 
   expect(asked('【用户最新回答】')).toHaveLength(turns);
 });
 
+it('shows the name that a lesson gets while it is taught', async () => {
+  const { lesson_id, lesson_title } = (await host.invoke('learning:listSessionHistory'))[0]!;
+  for (const title of ['叶子怎样吃到光', lesson_title]) {
+    await host.invoke('learning:renameLesson', { lessonId: lesson_id!, title });
+    await panel().getByRole('heading', { name: title }).waitFor();
+  }
+});
+
 it('draws what is taught on the map, where it can be taken back, and makes the quiz meanwhile', async () => {
   const letQuiz = hold('{');
   await say('继续');

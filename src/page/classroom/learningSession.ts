@@ -1,7 +1,7 @@
 /** The class on an open map: which lesson is taught, and what is said. It lives as long as the map is open. */
 import { batch, createSignal } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
-import type { LearningSession, Lesson, SessionMessage, TurnResult } from '../../shared/records/learning.ts';
+import type { LearningSession, Lesson, SessionMessage } from '../../shared/records/learning.ts';
 import { preferredAgentId } from '../panel/agents.ts';
 import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
@@ -33,6 +33,11 @@ export function useLearningSession(scope: WorkspaceScope): LearningController {
   return controller;
 }
 
+async function findLesson({ course_id, current_lesson_id }: LearningSession): Promise<TaughtLesson | null> {
+  const lessons = await desktopAPI.learning.listLessons(course_id);
+  return lessons.find(({ id }) => id === current_lesson_id) ?? null;
+}
+
 function createLearningSession(scope: WorkspaceScope) {
   const { playback } = scope;
   const [learningState, setLearningState] = createSignal(NO_CLASS);
@@ -62,7 +67,7 @@ function createLearningSession(scope: WorkspaceScope) {
   }
 
   /** What a turn has brought besides words. */
-  function takeIn({ lesson }: Pick<TurnResult, 'lesson'>): void {
+  function takeIn({ lesson }: Pick<LearningState, 'lesson'>): void {
     if (lesson) setLearningState((before) => ({ ...before, lesson }));
   }
 
@@ -85,11 +90,13 @@ function createLearningSession(scope: WorkspaceScope) {
       if (id === undefined) return;
       const isCurrent = visit.follow();
       const held = await desktopAPI.learning.getSession(id);
+      const lesson = held && (await findLesson(held));
       if (!isCurrent()) return;
       if (!held) {
         resetLearningState();
         return write({ hint: '这节课的记录找不到了' });
       }
+      takeIn({ lesson });
       const known = talk().messages.length;
       await show(held);
       for (const message of held.messages.slice(known)) {
@@ -120,9 +127,8 @@ function createLearningSession(scope: WorkspaceScope) {
       const session = await find();
       if (!session) throw new Error('这节课的记录找不到了');
       if (!isCurrent()) return;
-      const lessons = await desktopAPI.learning.listLessons(session.course_id);
+      const lesson = await findLesson(session);
       if (!isCurrent()) return;
-      const lesson = lessons.find(({ id }) => id === session.current_lesson_id) ?? null;
       playback.setSpeakingAgent(session.agent_id);
       const left = batch(() => {
         setLearningState({ session, lesson });
