@@ -46,16 +46,15 @@ export const GO_ON = '继续';
 const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node', 'complete_session']);
 
 /**
- * The tutor has stopped, or all that he has said was taken back, and he needs no more than that word. When the lesson was
- * gone through as a whole, nothing comes.
+ * The tutor has stopped, or what he said last was taken back, and he needs no more than that word. When the lesson was gone
+ * through as a whole, nothing comes.
  */
 export function waitsToGoOn(messages: Messages): boolean {
-  const last = messages.findLast(({ role, quiz }) => role !== 'buddy' && !quiz);
-  if (!last) return true;
-  if (!isTeacherTurn(last) || !STOPS.has(last.action ?? '')) return false;
   const now = lastMessageStep(messages);
-  const isOver = messages.some(({ action, step }) => action === 'recap_segment' && step === now);
-  return !isOver && !/[?？]\s*$/.test(last.content);
+  if (messages.some(({ action, step }) => action === 'recap_segment' && step === now)) return false;
+  const last = messages.findLast(({ role, quiz }) => role !== 'buddy' && !quiz);
+  if (last?.role !== 'assistant') return true;
+  return isTeacherTurn(last) && STOPS.has(last.action ?? '') && !/[?？]\s*$/.test(last.content);
 }
 
 /** The classmates' questions that the learner can still ask aloud, by place. */

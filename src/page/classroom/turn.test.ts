@@ -79,6 +79,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
     { turn: { said: { answer: '继续' } } },
   ],
   [
+    'that word also when only the answer was taken back',
+    { messages: [...lesson, said('继续')] },
+    [sent],
+    { turn: { said: { answer: '继续' } } },
+  ],
+  [
     'nothing where he has asked something',
     { messages: [{ ...stop, content: '你怎么看？' }] },
     [sent],
