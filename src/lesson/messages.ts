@@ -40,8 +40,8 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
     return [...withAsked(stored, learner.classmateIndices ?? [], step), ...said, tutor];
   };
   changeMessages(sessionId, write, learner.turnId);
-  // The class opens by itself, and the learner has decided nothing yet.
-  if (learner.answer !== OPENING_WORDS) forgetTakenBack(sessionId);
+  // The class opens by itself, and a preview teaches nothing: what is left on the map is still to be decided.
+  if (learner.answer !== OPENING_WORDS && tutor.action !== 'preview_segment') forgetTakenBack(sessionId);
   return tutor;
 }
 

@@ -50,11 +50,12 @@ test('a class that was ended goes on when its end is taken back', async () => {
 test('the tutor reads the cards that are left of what was taken back, and makes no second ones', async () => {
   const slides = [{ title: '页', body: '叶绿素吸收光。', steps: [{ say: '先讲叶绿素。' }] }];
   const card = { type: 'create', title: '叶绿素', parent_id: lesson.rootId, slides };
-  lesson.answer('tutor', { ...part, node_proposals: [card] }, part);
+  lesson.answer('tutor', { ...part, node_proposals: [card] }, part, preview, part);
   const { appliedNodeChanges } = await send('继续');
   recallMessages(lesson.session().id, null, 0);
   // Whoever comes back to a class without a word is greeted, and has decided nothing yet.
   await startSession(lesson.session().id);
+  await send('继续');
   await send('换个说法讲');
   const material = lesson.asked('tutor').at(-1)!.at(-2)!.content;
   expect(material).toContain('先讲叶绿素。');
