@@ -47,7 +47,8 @@ export function insertClassCards(
 }
 
 /** What was asked in the course, with whether he still gets it wrong. What hangs on the given nodes comes first. */
-export function askedBefore(courseId: number, nodeIds: readonly number[] = []) {
+export function askedBefore(courseId: number, nodes: readonly { id: number }[] = []) {
+  const nodeIds = nodes.map(({ id }) => id);
   const cards = listCourseFlashcards(courseId, nodeIds, MOST_CARDS_TOLD);
   return cards.map((card) => ({ ...card, isAnsweredWrong: isForgotten(card.id) }));
 }

@@ -74,8 +74,8 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
   const occasion = turnOccasion(input);
   const snapshot = currentSnapshot(said, input.mindmapNodes);
   const isFirstCard =
-    stepIndex === 0 && lesson.lesson_plan?.diagram && !said.some(({ nodeChanges }) => nodeChanges);
-  const state = { current_step: currentStep(steps, stepIndex, occasion, Boolean(isFirstCard)) };
+    stepIndex === 0 && !!lesson.lesson_plan?.diagram && !said.some(({ nodeChanges }) => nodeChanges);
+  const state = { current_step: currentStep(steps, stepIndex, occasion, isFirstCard) };
   const mistakes = openMistakes(earlier);
   const system = [
     renderCourseOverviewPage(input.courseLessons, input.attendedLessons, input.fetched.overview),

@@ -65,10 +65,7 @@ async function askAboutStep(
   step: PlanStep,
 ): Promise<GeneratedCard[]> {
   const nodes = stepNodes(session, changes, step, stepIndex);
-  const existingCards = askedBefore(
-    session.course_id,
-    nodes.map(({ id }) => id),
-  );
+  const existingCards = askedBefore(session.course_id, nodes);
   const cards = await generateForStep({
     lessonTitle: lesson.title,
     step,
@@ -84,10 +81,7 @@ async function askAboutStep(
 async function askAboutNewNodes({ session, lesson, taught, changes }: TaughtTurn): Promise<GeneratedCard[]> {
   const nodes = askable(created(changes));
   if (nodes.length === 0) return [];
-  const existingCards = askedBefore(
-    session.course_id,
-    nodes.map(({ id }) => id),
-  );
+  const existingCards = askedBefore(session.course_id, nodes);
   const cards = await generateForNodes({ lessonTitle: lesson.title, taught, nodes, existingCards });
   log.info(`[LearningController] 这一回合新建 ${nodes.length} 个知识点，随堂测验出了 ${cards.length} 道题`);
   return cards;

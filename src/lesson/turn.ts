@@ -23,7 +23,7 @@ export async function runTurn(
   question: Omit<TurnInput, 'fetched'>,
 ): Promise<{ turn: TeachingTurn; fetched: FetchedMaterial }> {
   const { session, lesson, steps, stepIndex, mindmapNodes } = question;
-  const tutor = createReader<TutorAnswer, FetchedMaterial>({
+  const tutor = createReader<ReadAnswer, FetchedMaterial>({
     material: {
       overview: FIRST_PAGE,
       nodeDetails: loadNodeDetails(session.mindmap_id, takenBackCards(session)),
@@ -32,14 +32,11 @@ export async function runTurn(
     most: MAX_MATERIAL_ROUNDS,
     ask: (fetched, isLast, sentBack) =>
       callTurn(session.agent_id, [...buildContextSegments({ ...question, fetched }, isLast), ...sentBack]),
-    fetch: (answer, fetched, round) => fetchMaterial(question, toTeachingTurn(answer).wanted, fetched, round),
-    isEnough: (answer) => {
-      const { wanted, nodeProposals } = toTeachingTurn(answer);
-      return isDecided({ proposals: nodeProposals, wanted: wanted.nodes });
-    },
+    fetch: ({ turn }, fetched, round) => fetchMaterial(question, turn.wanted, fetched, round),
+    isEnough: ({ turn }) => isDecided({ proposals: turn.nodeProposals, wanted: turn.wanted.nodes }),
   });
   /** Null when nothing better comes. The answer has taken minutes, and it can be taught from. */
-  const sendBack = async (answer: TutorAnswer, request: string) => {
+  const sendBack = async (answer: ReadAnswer, request: string) => {
     const said = JSON.stringify(answer.fields);
     try {
       const next = await tutor.ask({ role: 'assistant', content: said }, { role: 'user', content: request });
@@ -58,27 +55,33 @@ export async function runTurn(
   answer = await settleParents(answer, {
     tag: '[LearningOrchestrator]',
     nodes: mindmapNodes,
-    proposalsOf: (given) => toTeachingTurn(given).nodeProposals,
+    proposalsOf: ({ turn }) => turn.nodeProposals,
     sendBack: async (given, request) => {
       const next = await sendBack(given, request);
       return next && withNewProposals(given, next);
     },
   });
-  const turn = toTeachingTurn(answer);
+  const { turn } = answer;
   log.info(
     `[LearningController] lesson=${lesson.id}「${lesson.title}」第 ${stepIndex + 1}/${steps.length} 步 action=${turn.action} replyLen=${turn.reply.length} reason=${turn.reason}`,
   );
   return { turn, fetched: tutor.material() };
 }
 
+interface ReadAnswer extends TutorAnswer {
+  turn: TeachingTurn;
+}
+
+const readAnswer = (answer: TutorAnswer): ReadAnswer => ({ ...answer, turn: toTeachingTurn(answer) });
+
 /** Only the proposals were asked for again: whatever else is missing now was said before. */
-function withNewProposals(before: TutorAnswer, next: TutorAnswer): TutorAnswer {
+function withNewProposals(before: ReadAnswer, { fields, logId }: ReadAnswer): ReadAnswer {
   const { action, reply } = before.fields;
-  return { fields: { ...before.fields, ...next.fields, action, reply }, logId: next.logId };
+  return readAnswer({ fields: { ...before.fields, ...fields, action, reply }, logId });
 }
 
 /** Prose is as good an answer as any: the tutor has said something. */
-function callTurn(agentId: number | null, messages: ChatMessage[]): Promise<TutorAnswer> {
+function callTurn(agentId: number | null, messages: ChatMessage[]): Promise<ReadAnswer> {
   return runTracked('learning', TITLE, async (taskId) => {
     const { fields, logId } = await askModel({
       title: TITLE,
@@ -91,7 +94,7 @@ function callTurn(agentId: number | null, messages: ChatMessage[]): Promise<Tuto
       brokenMessage: '教学回合的 JSON 没修好，这一回合没有讲稿',
     });
     const guarded = await guardProposalMermaid(fields, { provider: getDefaultProvider(), taskId });
-    return { fields: guarded, logId };
+    return readAnswer({ fields: guarded, logId });
   });
 }
 

@@ -8,8 +8,8 @@ import { orderedPlanSteps } from './order.ts';
 const MOST_LESSONS = 30;
 
 /**
- * The place of a lesson in its course, for whoever plans it: what it is to teach, and what the learner brings along. That are
- * the lessons in which he has been, and those from the one under way on, since he will have been there by then.
+ * The place of a lesson in its course, for whoever plans it: what it is to teach, and what the learner brings along. What
+ * counts are the lessons in which he has been, and those from the one under way on: he will have been there by then.
  */
 export function renderLessonPlace({ id, course_id, title, goal }: Lesson, underWay = id): string {
   const lessons = listLessons(course_id);
