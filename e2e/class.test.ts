@@ -195,13 +195,14 @@ it('hands in a blank quiz with a classmate’s question, and shows what was righ
   expect(answers).toHaveLength(questions.length);
   expect(messages.filter(({ role }) => role === 'user')).toHaveLength(2);
   expect(messages.find(({ role }) => role === 'buddy')!.asked).toBe(true);
-  await endLecture();
 });
 
 it('sends nothing to another class, and loses no word, when the learner leaves while the classmate thinks', async () => {
   const before = await newestClass();
   await say('继续');
   await panel().getByText('接下来解决一个问题：色素').waitFor();
+  // With the next step the lecture about the quiz is over.
+  await page.locator('.playback-dock').waitFor({ state: 'detached' });
   // Whoever looks something up in an earlier step stays there while he writes.
   const step = panel().getByRole('button', { name: '光合作用发生在哪里' });
   await step.click();

@@ -6,7 +6,7 @@ import { preferredAgentId } from '../panel/agents.ts';
 import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import { openClassOn } from './heldClasses.ts';
-import { lectureOf } from './messages.ts';
+import { isReviewOver, lectureOf } from './messages.ts';
 import { createTalk } from './talkStore.ts';
 import { createTurnUndo } from './turnUndo.ts';
 
@@ -74,6 +74,9 @@ function createLearningSession(scope: WorkspaceScope) {
   /** Lets the lecture of an answer follow it. */
   function present(reply: SessionMessage): void {
     const { changes, text, source, script } = lectureOf(reply);
+    // Whoever goes on is through with the one before, also when there is nothing new to play.
+    const goesOn = reply.action === 'preview_segment' || isReviewOver(talk().messages);
+    if (goesOn && changes.length === 0) playback.stop();
     playback.request(changes, text, source, null, script);
   }
 
