@@ -9,7 +9,7 @@ import { log } from '../shared/log.ts';
 import { isRecord, trimmedText } from '../shared/looseValues.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { TaskType } from '../shared/records/task.ts';
-import { getLearningLanguage, LANGUAGE_INSTRUCTIONS } from './languageInstruction.ts';
+import { buildLanguageInstruction, getLearningLanguage } from './languageInstruction.ts';
 import { executeRawWithLog } from './modelCall.ts';
 import { fitToSchema, isBrokenObject, type ReplyOf } from './modelFields.ts';
 import type { PromptValues } from './promptRegistry/blocks.ts';
@@ -96,7 +96,7 @@ function questionMessages(
 ): ChatMessage[] {
   const rules = buildSystemPrompt(specId, {
     personaText: getAgentPersona(agentId),
-    languageInstruction: LANGUAGE_INSTRUCTIONS[getLearningLanguage()],
+    languageInstruction: buildLanguageInstruction(getLearningLanguage()),
   });
   if (messages) return [{ role: 'system', content: rules }, ...messages];
   const material = renderUserTurn(specId, { ...values, payload: JSON.stringify(payload) });

@@ -13,7 +13,7 @@ import { resolveNodeRef } from '../../maps/nodeRefs.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
 import { renderMathAsText } from '../../shared/mathText.ts';
-import { EXAM_MIN_NODES, type ExamPaper } from '../../shared/records/exam.ts';
+import { type ExamPaper, MIN_EXAM_NODES } from '../../shared/records/exam.ts';
 import { pickExamNodes, strongNodes } from './examNodes.ts';
 import { type ExamMaterial, examMaterial } from './material.ts';
 
@@ -26,9 +26,9 @@ export async function start(mindmapId: number): Promise<ExamPaper> {
 
 async function setPaper(mindmapId: number): Promise<ExamPaper> {
   const strong = strongNodes(mindmapId, readNodeCards(mindmapId));
-  if (strong.length < EXAM_MIN_NODES) {
+  if (strong.length < MIN_EXAM_NODES) {
     throw new Error(
-      `这张图上练稳的知识点只有 ${strong.length} 个，凑不出一场（至少 ${EXAM_MIN_NODES} 个）。先把到期复习的卡答上去，每张卡都答稳了的知识点才能进考卷。`,
+      `这张图上练稳的知识点只有 ${strong.length} 个，凑不出一场（至少 ${MIN_EXAM_NODES} 个）。先把到期复习的卡答上去，每张卡都答稳了的知识点才能进考卷。`,
     );
   }
   const nodes = pickExamNodes(strong, lastExamTimesByNode(mindmapId)).map(({ node_id }) =>

@@ -1,6 +1,6 @@
 /** Puts the readings of a knowledge point into words of one kind, and finds the next useful step. */
 import { masteryLevel } from '../../cards/mastery.ts';
-import { EXAM_PASSED_AT } from '../../shared/records/exam.ts';
+import { EXAM_PASS_MEAN } from '../../shared/records/exam.ts';
 import type {
   CardLevel,
   ExamLevel,
@@ -24,7 +24,7 @@ function cardLevel({ no_cards, cards, coverage }: InsightReadings): CardLevel {
 }
 
 function examLevel({ exam: { mean } }: InsightReadings, mastery: InsightLevels['mastery']): ExamLevel {
-  if (mean !== null) return mean < EXAM_PASSED_AT ? 'sitting_low' : 'passed';
+  if (mean !== null) return mean < EXAM_PASS_MEAN ? 'sitting_low' : 'passed';
   return mastery === 'strong' ? 'to_sit' : 'not_ready';
 }
 

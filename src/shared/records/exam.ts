@@ -1,7 +1,7 @@
 /** Strong nodes without which a map has no exam. */
-export const EXAM_MIN_NODES = 4;
+export const MIN_EXAM_NODES = 4;
 /** Of ten points; less doesn't count as passed. */
-export const EXAM_PASSED_AT = 7;
+export const EXAM_PASS_MEAN = 7;
 
 export type ExamStatus = 'papered' | 'answering' | 'grading' | 'graded' | 'failed';
 

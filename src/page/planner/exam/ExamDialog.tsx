@@ -1,6 +1,6 @@
 import './exam.css';
 import { For, type JSX, Match, Show, Switch } from 'solid-js';
-import { EXAM_MIN_NODES } from '../../../shared/records/exam.ts';
+import { MIN_EXAM_NODES } from '../../../shared/records/exam.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { firstClick } from '../../ui/firstClick.ts';
 import { Modal } from '../../ui/Modal.tsx';
@@ -21,7 +21,7 @@ export function ExamDialog(props: ExamDialogProps) {
       {label}
     </button>
   );
-  const canStart = () => (sitting.map()?.strong_nodes ?? 0) >= EXAM_MIN_NODES;
+  const canStart = () => (sitting.map()?.strong_nodes ?? 0) >= MIN_EXAM_NODES;
 
   return (
     <Modal
@@ -118,7 +118,7 @@ function Readiness(props: { sitting: Sitting; canStart: boolean }) {
               when={props.canStart}
               fallback={
                 <p class="exam-note">
-                  一场至少要 {EXAM_MIN_NODES} 个练稳的知识点，这里还差 {EXAM_MIN_NODES - map().strong_nodes}{' '}
+                  一场至少要 {MIN_EXAM_NODES} 个练稳的知识点，这里还差 {MIN_EXAM_NODES - map().strong_nodes}{' '}
                   个。去闪卡复习把到期那些答上去，每个知识点底下的卡都答稳了，它就能进考卷。
                 </p>
               }

@@ -1,5 +1,5 @@
 import { For, Show } from 'solid-js';
-import { EXAM_PASSED_AT, type ExamAnswer, type ExamPaper } from '../../../shared/records/exam.ts';
+import { EXAM_PASS_MEAN, type ExamAnswer, type ExamPaper } from '../../../shared/records/exam.ts';
 
 /** A graded paper: the mark, and for every question what was good and what was missing. */
 export function ExamResult(props: { paper: ExamPaper; unsent: Readonly<Record<number, string>> }) {
@@ -23,7 +23,7 @@ function GradedAnswer(props: { answer: ExamAnswer; unsent: string | undefined })
         <span>第 {props.answer.ordinal} 题</span>
         <span>{props.answer.node_title}</span>
         <Show when={props.answer.score !== null}>
-          <output classList={{ passed: props.answer.score! >= EXAM_PASSED_AT }}>
+          <output classList={{ passed: props.answer.score! >= EXAM_PASS_MEAN }}>
             {props.answer.score} / 10
           </output>
         </Show>
