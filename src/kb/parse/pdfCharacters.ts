@@ -8,8 +8,10 @@ import { accented } from './formulaText.ts';
 const RADICALS = '⺟⺠⻁⻄⻅⻆⻉⻋⻑⻓⻔⻘⻙⻚⻛⻜⻝⻢⻣⻤⻥⻦⻧⻨⻩⻬⻮⻰⻳';
 const CHARACTERS = '母民虎西见角贝车长长门青韦页风飞食马骨鬼鱼鸟卤麦黄齐齿龙龟';
 
-const STRETCHED_LINE =
-  /(?<![\u3000-\u9fff\uff00-\uffef])(?:[\u3000-\u9fff\uff00-\uffef] ){3,}[\u3000-\u9fff\uff00-\uffef](?![\u3000-\u9fff\uff00-\uffef])/g;
+/** A character or a mark, as wide as high. */
+export const CHINESE = /[\u3000-\u9fff\uff00-\uffef]/;
+const { source: WIDE } = CHINESE;
+const STRETCHED_LINE = new RegExp(`(?<!${WIDE})(?:${WIDE} ){3,}${WIDE}(?!${WIDE})`, 'g');
 
 /** Behind a letter of a formula only a blank tells that it belongs to the next one. */
 const ACCENT_BEFORE =

@@ -1,4 +1,5 @@
 /** Programs are printed in fonts whose letters are all equally wide. Few files say which those are. */
+import { CHINESE } from './pdfCharacters.ts';
 import { baseOf, isWord, leftOf, type PdfText, type Row, rightOf } from './pdfRows.ts';
 
 const PLAIN_WORDS = /^(?=.*[a-z])[ -~]{2,}$/i;
@@ -43,7 +44,6 @@ export class FixedFonts {
   }
 }
 
-const CHINESE = /[\u3000-\u9fff\uff00-\uffef]/g;
 const COMMENT = /^(?:#|\/[/*]|\*|--|%|;|["']|<!)/;
 
 /** A line as it stands in a program. */
@@ -65,7 +65,7 @@ export function readProgramLine(row: Row, fonts: FixedFonts): ProgramLine | null
     const isFixed = fonts.letterWidth(word) > 0;
     const isRaised = Math.abs(baseOf(word) - baseOf(first)) > 0.1 * word.height;
     if (isRaised || (!isFixed && /[a-z]/i.test(word.str))) return null;
-    const wide = word.str.match(CHINESE)?.length ?? 0;
+    const wide = word.str.split(CHINESE).length - 1;
     chinese += wide;
     if (isFixed) plain += word.str.length - wide;
   }

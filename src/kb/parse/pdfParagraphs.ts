@@ -5,6 +5,7 @@
 import { isContentsLine } from '../chunks/contents.ts';
 import type { PrintedParagraph } from './headingsByLook.ts';
 import { beginsItem } from './listItems.ts';
+import { CHINESE } from './pdfCharacters.ts';
 import { DEEPEST_INDENT, type PlacedLine, placeLines } from './pdfColumns.ts';
 import { type Line, SENTENCE_END, WIDE_GAP } from './pdfLines.ts';
 import { programsAmong, programText } from './pdfPrograms.ts';
@@ -109,8 +110,7 @@ function firstWordWidth({ text, size }: Line): number {
   return size * Math.max(2.5, letters.length / 2 + mark.length);
 }
 
-const CHINESE = '[\\u3000-\\u9fff\\uff00-\\uffef]';
-const WITHOUT_SPACE = new RegExp(`${CHINESE}\\n|\\n${CHINESE}`);
+const WITHOUT_SPACE = new RegExp(`${CHINESE.source}\\n|\\n${CHINESE.source}`);
 
 function joinLines(text: string, next: string): string {
   if (WITHOUT_SPACE.test(`${text.at(-1)}\n${next[0]}`)) return text + next;

@@ -1,8 +1,7 @@
 /** Programs in a PDF keep their lines and indents, which say as much as their words. */
+import { CHINESE } from './pdfCharacters.ts';
 import { type Line, stepsOf } from './pdfLines.ts';
 import { isProgram as isProgramText, programLines } from './programText.ts';
-
-const CHINESE = /[\u3000-\u9fff\uff00-\uffef]/;
 
 /** Of the lines of a page, those that belong to programs. */
 export function programsAmong<Each extends Line>(lines: readonly Each[]): Set<Each> {
