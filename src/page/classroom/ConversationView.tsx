@@ -185,7 +185,7 @@ export function ConversationView(props: ConversationViewProps) {
         </For>
         <Show when={labels().length >= 2 && listed().length === 0 && !waitingFor()}>
           <p class="class-note">
-            这一段还没上。{messages().length > 0 && '点上面的段名，看别几段上过的话。'}
+            这一段还没上。{lastMessageStep(messages()) !== null && '点上面的段名，看别几段上过的话。'}
           </p>
         </Show>
         <Show when={talk().turn?.said.answer || props.heard}>

@@ -1,10 +1,12 @@
 /** What the entries of a class are to the page. An entry's place in the conversation is its name. */
 import type { PlaybackRequest } from '../../shared/playback/script.ts';
-import { OPENING_WORDS, type SessionMessage } from '../../shared/records/learning.ts';
+import { LOST_LESSON, OPENING_WORDS, type SessionMessage } from '../../shared/records/learning.ts';
 import { looksLikeTurnJson } from '../../shared/turnJson.ts';
 
 type Messages = readonly SessionMessage[];
 
+/** By the learner or the tutor, on the lesson that the class has now. */
+const isSaid = ({ role, quiz, step }: SessionMessage) => role !== 'buddy' && !quiz && step !== LOST_LESSON;
 const isQuiz = ({ quiz }: SessionMessage) => Boolean(quiz?.questions.length);
 
 /** A reply as the model wrote it, which the learner can have put into words. */
@@ -52,7 +54,7 @@ const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_nod
 export function waitsToGoOn(messages: Messages): boolean {
   const now = lastMessageStep(messages);
   if (messages.some(({ action, step }) => action === 'recap_segment' && step === now)) return false;
-  const last = messages.findLast(({ role, quiz }) => role !== 'buddy' && !quiz);
+  const last = messages.findLast(isSaid);
   if (last?.role !== 'assistant') return true;
   return isTeacherTurn(last) && STOPS.has(last.action ?? '') && !/[?？]\s*$/.test(last.content);
 }
@@ -84,7 +86,6 @@ export function stepLabels(names: readonly string[], messages: Messages): string
 
 /** The step at which the class is. Quizzes and classmates' questions may come when it has gone on already. */
 export function lastMessageStep(messages: Messages): number | null {
-  const isSaid = ({ role, quiz }: SessionMessage) => role !== 'buddy' && !quiz;
   return messages.findLast((message) => message.step !== undefined && isSaid(message))?.step ?? null;
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { SessionMessage, UnansweredTurn } from '../../shared/records/learning.ts';
+import { LOST_LESSON, type SessionMessage, type UnansweredTurn } from '../../shared/records/learning.ts';
 import { canSend, NOTHING_SAID, next, sendNote, type Talk, type TalkEvent } from './turn.ts';
 
 const tutor = (content: string): SessionMessage => ({ role: 'assistant', content, step: 0 });
@@ -83,6 +83,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
     { messages: [...lesson, said('继续')] },
     [sent],
     { turn: { said: { answer: '继续' } } },
+  ],
+  [
+    'that word also when the class has lost its lesson, and no paper of that one',
+    { messages: [tutor('你怎么看？'), quiz].map((message) => ({ ...message, step: LOST_LESSON })) },
+    [sent],
+    { turn: { said: { answer: '继续', paper: null } } },
   ],
   [
     'nothing where he has asked something',
