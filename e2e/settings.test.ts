@@ -63,6 +63,7 @@ it('takes a newcomer from the built-in service to a provider of their own that a
   await page.getByLabel('API Key').click();
   await page.keyboard.type('sk-2');
   await page.getByText('保存修改').click();
+  await page.getByText('保存修改').waitFor({ state: 'detached' });
   await page.getByText('宿舍线路').click();
   await page.getByText('测试连接').click();
   await page.getByText('连接成功，可以用').waitFor();

@@ -84,6 +84,18 @@ it('keeps an open form with its text while another provider is deleted', async (
   await eventually(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
 });
 
+it('keeps a form that was opened while another one was saved', async () => {
+  button('旧线路').click();
+  button('保存修改').click();
+  providers[1] = { ...STORED, display_name: '改过的' };
+  button('另一条').click();
+  type('显示名称', '新名字');
+  await eventually(() => button('改过的'));
+  await new Promise((resolve) => setTimeout(resolve));
+  button('保存修改').click();
+  await eventually(() => expect(saved.at(-1)).toMatchObject({ id: 8, display_name: '新名字' }));
+});
+
 it('lists a provider without a name under that of its model', () => {
   button('gpt-5').click();
   button('保存修改');

@@ -15,16 +15,16 @@ export function ProviderSettings() {
   /** Rows belong to ids: what is being typed in one survives a reload of the list. */
   const ids = createMemo(() => providers()?.map(({ id }) => id));
 
-  const closeForm = () => setOpenForm(null);
-  const finish = async () => {
+  /** The user may have opened another one while this one was saved. */
+  const closeForm = (form: 'add' | number) => openForm() === form && setOpenForm(null);
+  const finish = async (form: 'add' | number) => {
     await providers.reload();
-    closeForm();
+    closeForm(form);
   };
   const remove = (id: number) =>
     changes.run('delete provider', async () => {
       await desktopAPI.settings.deleteProvider(id);
-      await providers.reload();
-      if (openForm() === id) closeForm();
+      await finish(id);
     });
 
   return (
@@ -43,7 +43,11 @@ export function ProviderSettings() {
                   onDelete={() => remove(id)}
                 />
                 <Show when={isOpen()}>
-                  <ProviderForm provider={provider()} onSaved={finish} onCancel={closeForm} />
+                  <ProviderForm
+                    provider={provider()}
+                    onSaved={() => finish(id)}
+                    onCancel={() => closeForm(id)}
+                  />
                 </Show>
               </>
             );
@@ -59,8 +63,8 @@ export function ProviderSettings() {
         >
           <ProviderForm
             isDefaultMissing={!providers()?.some(({ is_default }) => is_default === 1)}
-            onSaved={finish}
-            onCancel={closeForm}
+            onSaved={() => finish('add')}
+            onCancel={() => closeForm('add')}
           />
         </Show>
       </div>
