@@ -20,8 +20,8 @@ export function takeFirstAnswer(
   channel: string,
   args: readonly unknown[],
 ): Promise<HostAnswer | undefined> | undefined {
-  const call = callKey(channel, args);
   return coming?.then((answers) => {
+    const call = callKey(channel, args);
     const answer = answers.get(call);
     answers.delete(call);
     return answer;
