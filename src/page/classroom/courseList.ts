@@ -62,7 +62,7 @@ export function createCourseList(mindmapId: number, isInView: () => boolean) {
 
 export type CourseList = ReturnType<typeof createCourseList>;
 
-export interface CourseContent {
+interface CourseContent {
   lessons: LessonSummary[];
   /** Newest first. */
   classes: SessionHistoryEntry[];

@@ -12,7 +12,7 @@ import { createTurnUndo } from './turnUndo.ts';
 
 type TaughtLesson = Pick<Lesson, 'id' | 'order_index' | 'title' | 'plan_status'>;
 
-export interface LearningState {
+interface LearningState {
   /** Null while no class is held. */
   session: LearningSession | null;
   lesson: TaughtLesson | null;

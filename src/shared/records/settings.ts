@@ -26,7 +26,7 @@ export interface LecturePlace extends SegmentPosition {
 }
 
 /** A passage on which the map that is about to be made rests. */
-export interface RagSource {
+interface RagSource {
   doc_filepath: string;
   doc_filename: string;
   chunk_content: string;
