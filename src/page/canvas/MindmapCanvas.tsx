@@ -1,5 +1,5 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-js';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 import { uiStore } from '../ui/pageSettings.ts';
 import './canvas.css';
 import type { CardActionHit } from './card/state.ts';
@@ -65,7 +65,10 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
     ],
     () => engine.markDirty(),
   );
-  createEffect(() => searching() && props.ws.foreground() && onCleanup(onBack(() => setSearching(false))));
+  closeOnBack(
+    () => setSearching(false),
+    () => searching() && props.ws.foreground(),
+  );
   // A search looks at every deck; without the host it goes on with those that are here.
   whenChanged(searching, () => searching() && decks?.bringAll().catch(() => {}));
   // The one place that follows the selection, whoever has changed it.

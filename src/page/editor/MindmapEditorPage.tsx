@@ -7,7 +7,7 @@ import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { CanvasAnimationOverlay } from '../slides/animation/CanvasAnimationOverlay.tsx';
 import { openSourceDocument } from '../slides/sourceDocument.ts';
 import { useRecall } from '../talks/recall/recall.ts';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 import { usePhone } from '../ui/narrowScreen.ts';
 import { onDemand } from '../ui/onDemand.tsx';
 import { keepPanel } from '../workspace/keptPanel.ts';
@@ -77,11 +77,10 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   // On a phone a panel covers all: the middle is what is seen when it folds.
   const coveredLeft = () => (scope.leftPanel() === null || isPhone() ? 0 : leftInset());
   createEffect(() => engine()?.setCoveredSides(coveredLeft(), 0));
-  const isSeen = (shown: boolean) => shown && scope.foreground();
-  createEffect(() => isSeen(scope.playback.active()) && onCleanup(onBack(scope.playback.stop)));
-  createEffect(
-    () =>
-      isSeen(isPhone() && scope.leftPanel() !== null) && onCleanup(onBack(() => scope.openLeftPanel(null))),
+  closeOnBack(scope.playback.stop, () => scope.playback.active() && scope.foreground());
+  closeOnBack(
+    () => scope.openLeftPanel(null),
+    () => isPhone() && scope.leftPanel() !== null && scope.foreground(),
   );
   const { showCards, showMastery, NodeCards } = createNodeCards(props.ws, engine);
   const { animate, AnimationNote } = createCardAnimations(scope.cv, engine);

@@ -1,7 +1,7 @@
 import './contextMenu.css';
 import { type JSX, onCleanup, onMount, Show } from 'solid-js';
 import { Backdrop } from '../ui/Backdrop.tsx';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 
 interface NodeContextMenuProps {
   /** The pointer's place in the window. */
@@ -62,7 +62,7 @@ export function NodeContextMenu(props: NodeContextMenuProps) {
     });
   });
 
-  onCleanup(onBack(() => props.onClose()));
+  closeOnBack(() => props.onClose());
   onCleanup(() => menu.contains(document.activeElement) && openedFrom?.focus());
 
   const Item = (item: { class?: string; onChoose: () => void; children: JSX.Element }) => (

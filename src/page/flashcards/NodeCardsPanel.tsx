@@ -1,10 +1,10 @@
 import './nodeCards.css';
 import X from 'lucide-solid/icons/x';
-import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, on, Show } from 'solid-js';
 import { type CoverageRecord, MOST_GAPS, type NodeCardStats } from '../../shared/records/flashcard.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { createActions } from '../ui/actions.ts';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -30,7 +30,7 @@ export function NodeCardsPanel(props: NodeCardsPanelProps) {
   const actions = createActions();
 
   keepKeys(() => panel);
-  onCleanup(onBack(() => props.onClose()));
+  closeOnBack(() => props.onClose());
   createEffect(
     on(nodeId, () => {
       setAdded(0);

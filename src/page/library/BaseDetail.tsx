@@ -1,10 +1,10 @@
 import ArrowLeft from 'lucide-solid/icons/arrow-left';
 import Upload from 'lucide-solid/icons/upload';
-import { createSignal, onCleanup, Show } from 'solid-js';
+import { createSignal, Show } from 'solid-js';
 import type { KbDocument, KnowledgeBase } from '../../shared/records/knowledge.ts';
 import type { PickedFile } from '../../shared/records/system.ts';
 import { type Actions, createActions } from '../ui/actions.ts';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { createHostData } from '../ui/hostData.ts';
 import { usePoll } from '../ui/poll.ts';
@@ -39,7 +39,7 @@ export function BaseDetail(props: BaseDetailProps) {
   const [unfolded, setUnfolded] = createSignal<number | null>(null);
   const changes = createActions();
 
-  onCleanup(onBack(() => props.onBack()));
+  closeOnBack(() => props.onBack());
 
   const refresh = async () => {
     await Promise.all([documents.reload(), props.onChanged(), course.status.reload()]);

@@ -10,7 +10,7 @@ import { MindmapCanvas } from '../canvas/MindmapCanvas.tsx';
 import { SidePanel } from '../panel/SidePanel.tsx';
 import { RecallPanel } from '../talks/recall/RecallPanel.tsx';
 import { useRecall } from '../talks/recall/recall.ts';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 import { Chip } from '../ui/Chip.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import type { HostData } from '../ui/hostData.ts';
@@ -61,8 +61,9 @@ export function ReviewPage(props: ReviewPageProps) {
   };
   /** For a learner who wants to look at the map. */
   const uncoverMap = () => isPhone() && fold(true);
-  createEffect(
-    () => isPhone() && scope.leftPanel() !== null && onCleanup(onBack(() => scope.openLeftPanel(null))),
+  closeOnBack(
+    () => scope.openLeftPanel(null),
+    () => isPhone() && scope.leftPanel() !== null,
   );
   const [leftInset, setLeftInset] = createSignal(EDGE);
   const [rightInset, setRightInset] = createSignal(EDGE);

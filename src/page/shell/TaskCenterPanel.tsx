@@ -1,7 +1,7 @@
 import './taskCenter.css';
 import X from 'lucide-solid/icons/x';
-import { createSignal, For, onCleanup, Show } from 'solid-js';
-import { onBack } from '../ui/backButton.ts';
+import { createSignal, For, Show } from 'solid-js';
+import { closeOnBack } from '../ui/backButton.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
@@ -14,7 +14,7 @@ export function TaskCenterPanel(props: { onClose: () => void }) {
   const tasks = createTaskList();
   const [logsOf, setLogsOf] = createSignal<number | null>(null);
 
-  onCleanup(onBack(() => props.onClose()));
+  closeOnBack(() => props.onClose());
 
   return (
     <aside class="task-center floating" aria-label="任务中心">

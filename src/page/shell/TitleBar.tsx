@@ -12,7 +12,7 @@ import Settings from 'lucide-solid/icons/settings';
 import Sun from 'lucide-solid/icons/sun';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import type { PageName } from '../ui/openPage.ts';
 import { onOutsidePress } from '../ui/outsidePress.ts';
@@ -42,8 +42,8 @@ export function TitleBar(props: TitleBarProps) {
   let actions!: HTMLElement;
 
   createEffect(on(() => props.page, closeMenu));
-  createEffect(() => menuOpen() && onCleanup(onBack(closeMenu)));
-  createEffect(() => lanAddresses() && onCleanup(onBack(() => setLanAddresses(null))));
+  closeOnBack(closeMenu, menuOpen);
+  closeOnBack(() => setLanAddresses(null), lanAddresses);
   onOutsidePress(() => [menuButton, actions], closeMenu);
 
   const toggleLanPanel = async () => setLanAddresses(lanAddresses() ? null : await readLanAddresses());

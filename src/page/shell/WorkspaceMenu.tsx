@@ -1,8 +1,8 @@
 import ChevronDown from 'lucide-solid/icons/chevron-down';
 import Plus from 'lucide-solid/icons/plus';
 import X from 'lucide-solid/icons/x';
-import { createEffect, createSignal, For, on, onCleanup, Show } from 'solid-js';
-import { onBack } from '../ui/backButton.ts';
+import { createEffect, createSignal, For, on, Show } from 'solid-js';
+import { closeOnBack } from '../ui/backButton.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { MindmapIcon } from '../ui/MindmapIcon.tsx';
 import type { PageName } from '../ui/openPage.ts';
@@ -18,7 +18,7 @@ export function WorkspaceMenu(props: { page: PageName; onNavigate: (page: PageNa
   let menu!: HTMLDivElement;
 
   createEffect(on(() => props.page, close));
-  createEffect(() => open() && onCleanup(onBack(close)));
+  closeOnBack(close, open);
   onOutsidePress(() => [menu], close);
 
   const choose = (mindmapId: number) => {

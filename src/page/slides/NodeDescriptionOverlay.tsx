@@ -1,13 +1,13 @@
 import './nodeDescription.css';
 import Link from 'lucide-solid/icons/link';
 import X from 'lucide-solid/icons/x';
-import { createEffect, createMemo, createSignal, on, onCleanup, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, on, Show } from 'solid-js';
 import { Portal } from 'solid-js/web';
 import { isWebMode } from '../../bridge/webBridge.ts';
 import { parseDeck } from '../../shared/deck.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { Backdrop } from '../ui/Backdrop.tsx';
-import { onBack } from '../ui/backButton.ts';
+import { closeOnBack } from '../ui/backButton.ts';
 import { holdFocus } from '../ui/holdFocus.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { renderMarkdown } from '../ui/markdown/render.ts';
@@ -55,7 +55,7 @@ export function NodeDescriptionOverlay(props: NodeDescriptionOverlayProps) {
     },
   );
 
-  onCleanup(onBack(() => props.onClose()));
+  closeOnBack(() => props.onClose());
 
   return (
     <Portal>

@@ -1,8 +1,8 @@
 import X from 'lucide-solid/icons/x';
-import { createUniqueId, type JSX, onCleanup, Show } from 'solid-js';
+import { createUniqueId, type JSX, Show } from 'solid-js';
 import { Portal } from 'solid-js/web';
 import { Backdrop } from './Backdrop.tsx';
-import { onBack } from './backButton.ts';
+import { closeOnBack } from './backButton.ts';
 import { holdFocus } from './holdFocus.ts';
 import { IconButton } from './IconButton.tsx';
 
@@ -33,7 +33,7 @@ export function Modal(props: ModalProps) {
     },
   );
 
-  onCleanup(onBack(() => props.isWritten || props.onClose()));
+  closeOnBack(() => props.isWritten || props.onClose());
 
   return (
     <Portal>

@@ -3,6 +3,8 @@
  * and only then the program is left. Each step has an entry of the browser's history, which knows its depth and nothing
  * else. An entry that is there already is used again: browsers pass over those that are made without a touch.
  */
+import { createEffect, onCleanup } from 'solid-js';
+
 const steps: { undo: () => void }[] = [];
 
 const depthOf = (state: { depth?: number } | null) => state?.depth ?? 0;
@@ -29,6 +31,11 @@ export function onBack(undo: () => void): () => void {
     if (at >= 0) steps.splice(at, 1);
     setTimeout(settle, CLOSING_MS);
   };
+}
+
+/** Lets the back button close what is open, for as long as it is. */
+export function closeOnBack(close: () => unknown, isOpen: () => unknown = () => true): void {
+  createEffect(() => isOpen() && onCleanup(onBack(close)));
 }
 
 /** Gives each step its entry. */
