@@ -1,5 +1,6 @@
 import { defineConfig, type HtmlTagDescriptor, type Plugin } from 'vite';
 import solid from 'vite-plugin-solid';
+import { SCREENS } from './src/page/ui/screens.ts';
 
 /** What the entry asks for at once comes beside it, and its styles behind those of the entry. */
 const fetchStartAtOnce: Plugin = {
@@ -28,6 +29,15 @@ export default defineConfig({
   css: {
     postcss: {
       plugins: [
+        {
+          postcssPlugin: 'named-screens',
+          AtRule: {
+            media(rule) {
+              for (const [name, screen] of Object.entries(SCREENS))
+                rule.params = rule.params.replace(`(--${name})`, screen);
+            },
+          },
+        },
         {
           postcssPlugin: 'hover-by-mouse',
           /** What a finger has tapped last counts as hovered: on a phone no rule holds for that. */

@@ -11,6 +11,7 @@ import { launchBrowser } from '../e2e/browser.ts';
 import { useDatabaseFolder } from '../src/db/index.ts';
 import { createMapOfTree } from '../src/db/maps/newMaps.ts';
 import { CHANNEL_HANDLERS } from '../src/host/channels/table.ts';
+import pageConfig from '../vite.page.config.ts';
 
 const handlers: Record<string, (...args: never[]) => unknown> = {
   ...CHANNEL_HANDLERS,
@@ -27,6 +28,7 @@ const config = (outDir: string): InlineConfig => ({
   configFile: false,
   root: 'bench/canvas',
   logLevel: 'error',
+  css: pageConfig.css,
   plugins: [
     solid(),
     {

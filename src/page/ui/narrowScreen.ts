@@ -1,16 +1,9 @@
 import { createSignal, onCleanup } from 'solid-js';
+import { SCREENS } from './screens.ts';
 
-/** As the style sheets have it: a phone, or a window as narrow as one. */
-const NARROW = '(max-width: 768px)';
-/** On its side, a phone is as wide as a tablet. */
-const PHONE = `${NARROW}, (max-height: 500px)`;
-
-/** What stands side by side elsewhere stands one below the other. */
-export const useNarrowScreen = () => useMedia(NARROW);
-
-/** There is room for one thing at a time. */
-export const usePhone = () => useMedia(PHONE);
-export const isPhone = () => matchMedia(PHONE).matches;
+export const useNarrowScreen = () => useMedia(SCREENS.narrow);
+export const usePhone = () => useMedia(SCREENS.phone);
+export const isPhone = () => matchMedia(SCREENS.phone).matches;
 
 function useMedia(condition: string): () => boolean {
   const query = matchMedia(condition);
