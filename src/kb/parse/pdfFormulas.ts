@@ -14,8 +14,11 @@ export function rowText(row: Row): string {
   for (let at = 0; at < runs.length; at++) {
     const { pieces, mark } = runs[at]!;
     const under = runs[at + 1];
-    if (mark === '') text += pieces.map(({ str }) => str).join('');
-    else if (under && isFraction(runs[at]!, under, text)) {
+    if (mark === '') {
+      const letters = pieces.map(({ str }) => str).join('');
+      // The next number is no part of an exponent.
+      text += at > 0 && /\d$/.test(text) && /^\d/.test(letters) ? ` ${letters}` : letters;
+    } else if (under && isFraction(runs[at]!, under, text)) {
       text += fractionText(rowText(pieces), rowText(under.pieces));
       at++;
     } else text += scriptText(mark, rowText(pieces));
@@ -27,7 +30,11 @@ const MOST_LIMITS = 10;
 
 function runsOf(row: Row): Run[] {
   if (!row.some(isWord)) return [{ pieces: row, mark: '' }];
-  const { size } = measure(row);
+  const { size, base } = measure(row);
+  // A bracket behind a sum or a fraction is drawn from its upper end, and often comes as a line of its own.
+  const isHigh = (piece: PdfText) =>
+    /^[)\]}|]$/.test(piece.str) &&
+    (piece === row.find(isWord) || Math.abs(baseOf(piece) - base) > 0.3 * size);
   const isLetter = (piece: PdfText) => isWord(piece) && !isSmall(piece, size) && !isOperator(piece);
   /** The height of the letter that carries what stands beside it: the one before, or the one that a sum is about. */
   let carrier = baseOf(row.find(isLetter) ?? row[0]!);
@@ -45,7 +52,7 @@ function runsOf(row: Row): Run[] {
     const letter = isOperator(piece)
       ? row.slice(at, at + MOST_LIMITS).find(isLetter)
       : isLetter(piece) && piece;
-    if (letter) carrier = baseOf(letter);
+    if (letter) carrier = isHigh(letter) ? baseOf(letter) - size / 2 : baseOf(letter);
   }
   return runs;
 }

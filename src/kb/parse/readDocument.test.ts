@@ -257,6 +257,23 @@ it('reads what stands smaller and higher or lower beside a letter as a formula',
   );
 });
 
+it('reads the halves of a fraction as such, and a square behind a high bracket', async () => {
+  const { text } = await pdf([
+    { text: '每小时走的路是 ', y: 700 },
+    { text: '10', x: 130, y: 707 },
+    { text: '5', x: 135, y: 693 },
+    { text: '= 2', x: 155, y: 700 },
+    { text: '，再看 (', x: 190, y: 700 },
+    { text: 'a+b', x: 240, y: 707 },
+    { text: 'c', x: 250, y: 693 },
+    { text: ')', x: 272, y: 712 },
+    { text: '2', x: 282, y: 710, size: 7 },
+    { text: '也是一个数，不难算出来。', x: 292, y: 700 },
+    ...printed('植物用光把水和空气变成糖。').map((line) => ({ ...line, y: 660 })),
+  ]);
+  expect(text).toMatch(/^每小时走的路是 10\/5 = 2 ，再看 \(\(a\+b\)\/c \)\^2\n/);
+});
+
 it('says that a PDF holds only pictures, or has a password', async () => {
   await expect(pdf(printed('第 1 页'))).rejects.toThrow(
     /^未能从该文档解析出任何可索引内容：这份 PDF 只有图片，没有文字$/,

@@ -1,0 +1,87 @@
+/**
+ * The halves of a fraction stand above and below the line to which it belongs. Read one after the other they would make
+ * another number.
+ */
+import { fractionText } from './formulaText.ts';
+import { rowText } from './pdfFormulas.ts';
+import { baseOf, isSmall, isWord, leftOf, measure, type PdfText, type Row, rightOf } from './pdfRows.ts';
+
+/** How far one is below the other. This and all that follow are times the size of the letters. */
+const [LEAST_DROP, LARGEST_DROP] = [1.15, 2.5];
+const WIDEST_BLANK = 1;
+const LARGEST_OFFSET = 0.3;
+/** The line goes on so near, but a high bracket can stand between. */
+const FURTHEST = 3;
+const NEIGHBOURS = 8;
+
+/** One can hold another. */
+export function joinFractions(pieces: Row): Row {
+  const joined: PdfText[] = [];
+  let last: PdfText | undefined;
+  for (let at = 0; at < pieces.length; at++) {
+    const piece = pieces[at]!;
+    const isHalf = isWord(piece) && (!last || Math.abs(baseOf(last) - baseOf(piece)) > 1);
+    const fraction = isHalf ? readFraction(pieces, at) : null;
+    joined.push(fraction?.piece ?? piece);
+    if (fraction) at = fraction.end - 1;
+    if (isWord(piece)) last = joined.at(-1);
+  }
+  return joined.length < pieces.length ? joinFractions(joined) : pieces;
+}
+
+function readFraction(pieces: Row, start: number): { piece: PdfText; end: number } | null {
+  const middle = endOfHalf(pieces, start);
+  const end = endOfHalf(pieces, middle);
+  if (end === middle) return null;
+  const [over, under] = [pieces.slice(start, middle), pieces.slice(middle, end)];
+  const [above, below] = [measure(over), measure(under)];
+  const { size } = above;
+  const drop = (above.base - below.base) / size;
+  const offset = (above.left + above.right - below.left - below.right) / 2 / size;
+  const isOneSize = Math.abs(below.size / size - 1) < 0.1;
+  if (!isOneSize || drop < LEAST_DROP || drop > LARGEST_DROP || Math.abs(offset) > LARGEST_OFFSET)
+    return null;
+  const [left, right] = [Math.min(above.left, below.left), Math.max(above.right, below.right)];
+  const isOnItsLine = (piece: PdfText) =>
+    isWord(piece) &&
+    Math.abs(piece.height / size - 1) < 0.1 &&
+    Math.abs(baseOf(piece) - (above.base + below.base) / 2) < 0.3 * size &&
+    leftOf(piece) - right < FURTHEST * size &&
+    left - rightOf(piece) < FURTHEST * size;
+  const before = pieces.slice(Math.max(0, start - NEIGHBOURS), start);
+  const line = [...before, ...pieces.slice(end, end + NEIGHBOURS)].filter(isOnItsLine);
+  const halves = [rowText(over), rowText(under)] as const;
+  if (line.length === 0 || !halves.every((half) => isHalf(half, line))) return null;
+  const transform = [...over[0]!.transform.slice(0, 4), left, baseOf(line[0]!)];
+  const str = fractionText(...halves);
+  return { piece: { ...under.at(-1)!, str, transform, width: right - left, height: size }, end };
+}
+
+/** Also equations, the parts of a high bracket and the lines in the cells of a table stand so beside a line. */
+function isHalf(text: string, line: Row): boolean {
+  if (!/[\p{L}\p{N}]/u.test(text) || /[=<>]/.test(text)) return false;
+  return !/\p{sc=Han}|\p{L}{4}/u.test(text) || line.some(({ str }) => /[=+−×÷·<>≤≥≈≠]/.test(str));
+}
+
+/** Behind the pieces that follow each other at one height. */
+function endOfHalf(pieces: Row, start: number): number {
+  let end = start;
+  let last: PdfText | undefined;
+  /** The last one that is no script. */
+  let letter: PdfText | undefined;
+  for (let at = start; at < pieces.length; at++) {
+    const piece = pieces[at]!;
+    if (!isWord(piece)) continue;
+    letter ??= piece;
+    const { height: size } = letter;
+    const isScript = isSmall(piece, size);
+    const isRoot = piece.str === '√' || letter.str === '√';
+    const step = Math.abs(baseOf(piece) - baseOf(letter)) / size;
+    const gap = last ? (leftOf(piece) - rightOf(last)) / size : 0;
+    if (gap < -0.1 || gap > WIDEST_BLANK || step > (isRoot ? 2 : isScript ? 0.7 : 0.1)) break;
+    if (!isScript) letter = piece;
+    last = piece;
+    end = at + 1;
+  }
+  return end;
+}
