@@ -1,6 +1,7 @@
 import { render } from 'solid-js/web';
 import { afterEach, expect, it, vi } from 'vitest';
 import { eventually } from '../../shared/eventually.fixture.ts';
+import { typeInto } from '../ui/hands.fixture.ts';
 import { createPromptDialog } from './PromptDialog.tsx';
 
 let dispose: () => void;
@@ -18,10 +19,7 @@ function press(key: string, isComposing = false): void {
   input().dispatchEvent(new KeyboardEvent('keydown', { key, isComposing, bubbles: true, cancelable: true }));
 }
 
-function type(text: string): void {
-  input().value = text;
-  input().dispatchEvent(new InputEvent('input', { bubbles: true }));
-}
+const type = (text: string) => typeInto(input(), text);
 
 it('leaves Enter and Escape to the input method while it composes', async () => {
   const answer = vi.fn();

@@ -2,6 +2,7 @@ import { render } from 'solid-js/web';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { createCanvasViewStore } from '../canvas/stores.ts';
+import { buttonNamed } from '../ui/hands.fixture.ts';
 import { createCardAnimations } from './cardAnimations.tsx';
 
 /** What the page is pressed with. */
@@ -46,12 +47,10 @@ it('says at the card why there is no animation, until the user goes on', async (
 it('pays for none that a finger has asked for by a slip', async () => {
   fingers.matches = true;
   generateSlideAnimation.mockClear().mockResolvedValue({ ready: true, html: '<p>' });
-  const press = (name: string) =>
-    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!.click();
   await animate('1', 0);
-  press('取消');
+  buttonNamed('取消').click();
   await animate('1', 0);
   expect(generateSlideAnimation).not.toHaveBeenCalled();
-  press('做动画');
+  buttonNamed('做动画').click();
   expect(generateSlideAnimation).toHaveBeenCalledOnce();
 });

@@ -3,6 +3,7 @@ import { render } from 'solid-js/web';
 import { expect, onTestFinished, test } from 'vitest';
 import { startTestHost } from '../../bridge/testHost.fixture.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
+import { buttonNamed, typeInto } from '../ui/hands.fixture.ts';
 import { createHostData } from '../ui/hostData.ts';
 import { AgentsEditor } from './agents/AgentsEditor.tsx';
 import { PromptBlockEditor } from './prompts/PromptBlockEditor.tsx';
@@ -54,16 +55,9 @@ test.each(Object.entries(PLACES))(
     startTestHost();
     await desktopAPI.agents.create({ name: '苏老师', persona: '', voice: '' });
     onTestFinished(render(screen, document.body));
-    const press = (name: string) =>
-      eventually(() =>
-        [...document.querySelectorAll('button')]
-          .find((each) => (each.textContent || each.title) === name)!
-          .click(),
-      );
+    const press = (name: string) => eventually(() => buttonNamed(name).click());
     const save = async () => {
-      const area = document.querySelector('textarea')!;
-      area.value = '这里';
-      area.dispatchEvent(new InputEvent('input', { bubbles: true }));
+      typeInto(document.querySelector('textarea')!, '这里');
       await press('保存');
     };
     const isTold = () => document.body.textContent!.includes('后来在别处改过');

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createDesktopApi } from '../../shared/api/desktopApi.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
 import type { ProviderInput } from '../../shared/records/provider.ts';
+import { buttonNamed, typeInto } from '../ui/hands.fixture.ts';
 import { WelcomeWizard } from './WelcomeWizard.tsx';
 
 const saves: ProviderInput[] = [];
@@ -28,37 +29,31 @@ beforeEach(() => {
 });
 afterEach(() => dispose());
 
-const button = (text: string) =>
-  [...document.querySelectorAll('button')].find((each) => each.textContent === text)!;
 const heading = () => document.querySelector('h1')!.textContent;
-const type = (index: number, text: string) => {
-  const input = document.querySelectorAll('input')[index]!;
-  input.value = text;
-  input.dispatchEvent(new InputEvent('input', { bubbles: true }));
-};
+const type = (index: number, text: string) => typeInto(document.querySelectorAll('input')[index]!, text);
 
 it('saves one provider, also when a save failed half-way and when the user goes back', async () => {
   const alert = vi.spyOn(window, 'alert').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
-  button('下一步').click();
+  buttonNamed('下一步').click();
   type(0, ' 我的 ');
   type(1, ' key ');
   type(3, '  ');
-  expect(button('下一步').disabled).toBe(true);
+  expect(buttonNamed('下一步').disabled).toBe(true);
   type(3, ' m ');
 
   refuseSettings = true;
-  button('下一步').click();
+  buttonNamed('下一步').click();
   await eventually(() => expect(alert).toHaveBeenCalledWith('保存失败: 没连上'));
   refuseSettings = false;
-  await eventually(() => expect(button('下一步').disabled).toBe(false));
+  await eventually(() => expect(buttonNamed('下一步').disabled).toBe(false));
   expect(heading()).toBe('配置 AI 提供商');
 
   for (const _ of [1, 2]) {
-    button('下一步').click();
+    buttonNamed('下一步').click();
     await eventually(() => expect(heading()).toBe('准备就绪'));
     expect(settings.get('firstTimeComplete')).toBe(true);
-    if (saves.length === 2) button('上一步').click();
+    if (saves.length === 2) buttonNamed('上一步').click();
   }
   expect(saves.map((save) => save.id)).toEqual([undefined, 7, 7]);
   expect(saves[2]).toEqual({
@@ -71,6 +66,6 @@ it('saves one provider, also when a save failed half-way and when the user goes 
     is_default: true,
   });
 
-  button('开始使用').click();
+  buttonNamed('开始使用').click();
   expect(onComplete).toHaveBeenCalledOnce();
 });

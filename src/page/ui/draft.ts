@@ -32,6 +32,9 @@ export function draftOf(name: string): Draft {
   return draft;
 }
 
+/** For whoever writes on something that was changed since he began: "这张卡". */
+export const overtakenText = (what: string) => `${what}后来在别处改过：保存会换掉那里写的，取消就留着它。`;
+
 /** For what is more than a text, such as what stands open. */
 export function readDraft<T>(name: string): T | null {
   return JSON.parse(localStorage.getItem(PREFIX + name) ?? 'null');

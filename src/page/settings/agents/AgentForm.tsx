@@ -3,6 +3,7 @@ import type { Agent, AgentInput } from '../../../shared/records/agent.ts';
 import { agentList } from '../../panel/agents.ts';
 import { createActions } from '../../ui/actions.ts';
 import { ConfirmInline } from '../../ui/ConfirmInline.tsx';
+import { overtakenText } from '../../ui/draft.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { createHostData } from '../../ui/hostData.ts';
 import { TextField } from '../../ui/TextField.tsx';
@@ -125,12 +126,7 @@ export function AgentForm(props: AgentFormProps) {
         </div>
       </header>
       <ErrorLine
-        text={
-          hint() ||
-          changes.error ||
-          previewing.error ||
-          (overtaken() ? '他后来在别处改过：保存会换掉那里写的，取消就留着它。' : '')
-        }
+        text={hint() || changes.error || previewing.error || (overtaken() ? overtakenText('他') : '')}
       />
       <TextField
         label="名字"

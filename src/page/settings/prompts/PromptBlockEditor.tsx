@@ -6,6 +6,7 @@ import X from 'lucide-solid/icons/x';
 import { type Component, createSignal, onMount, Show } from 'solid-js';
 import type { ResolvedPromptBlock } from '../../../shared/records/prompt.ts';
 import { createActions } from '../../ui/actions.ts';
+import { overtakenText } from '../../ui/draft.ts';
 import { ErrorLine } from '../../ui/ErrorLine.tsx';
 import { IconButton } from '../../ui/IconButton.tsx';
 import { draftOf, dropDraft, isOvertaken, keepDraft } from './drafts.ts';
@@ -100,12 +101,7 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
       <Show when={factoryShown() && props.block.overridden && !editing()}>
         <pre class="well prompt-factory">{props.block.factoryText}</pre>
       </Show>
-      <ErrorLine
-        text={
-          changes.error ||
-          (isOvertaken(props.block) ? '这一段后来在别处改过：保存会换掉那里写的，取消就留着它。' : '')
-        }
-      />
+      <ErrorLine text={changes.error || (isOvertaken(props.block) ? overtakenText('这一段') : '')} />
     </section>
   );
 }

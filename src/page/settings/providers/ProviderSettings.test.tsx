@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createDesktopApi } from '../../../shared/api/desktopApi.ts';
 import { eventually } from '../../../shared/eventually.fixture.ts';
 import type { AiProvider, ProviderInput } from '../../../shared/records/provider.ts';
+import { buttonNamed, typeInto } from '../../ui/hands.fixture.ts';
 import { ProviderSettings } from './ProviderSettings.tsx';
 
 const STORED: AiProvider = {
@@ -42,31 +43,23 @@ beforeEach(async () => {
     send() {},
   });
   unmount = render(() => <ProviderSettings />, document.body);
-  await eventually(() => button('旧线路'));
+  await eventually(() => buttonNamed('旧线路'));
 });
 afterEach(() => unmount());
 
-function button(text: string): HTMLButtonElement {
-  const found = [...document.querySelectorAll('button')].find((each) => each.textContent === text);
-  if (!found) throw new Error(`No button ${text}`);
-  return found;
-}
-
 function type(label: string, text: string): void {
   const field = [...document.querySelectorAll('label')].find((each) => each.textContent === label)!;
-  const input = field.querySelector('input')!;
-  input.value = text;
-  input.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  typeInto(field.querySelector('input')!, text);
 }
 
 it('saves what the form shows, a type that it does not offer and the defaults of emptied numbers', async () => {
-  button('旧线路').click();
-  button('更多设置').click();
+  buttonNamed('旧线路').click();
+  buttonNamed('更多设置').click();
   type('温度', '');
   type('最大 Token', '');
   type('模型 ID', ' m2');
-  button('保存修改').click();
-  button('保存修改').click();
+  buttonNamed('保存修改').click();
+  buttonNamed('保存修改').click();
   await eventually(() => expect(document.querySelector('form')).toBeNull());
   const { created_at, ...fields } = STORED;
   expect(saved).toEqual([
@@ -75,36 +68,36 @@ it('saves what the form shows, a type that it does not offer and the defaults of
 });
 
 it('keeps an open form with its text while another provider is deleted', async () => {
-  button('旧线路').click();
+  buttonNamed('旧线路').click();
   type('显示名称', '新名字');
-  button('删除').click();
-  button('确认删除').click();
-  await eventually(() => expect(() => button('另一条')).toThrow());
-  button('保存修改').click();
+  buttonNamed('删除').click();
+  buttonNamed('确认删除').click();
+  await eventually(() => expect(() => buttonNamed('另一条')).toThrow());
+  buttonNamed('保存修改').click();
   await eventually(() => expect(saved).toEqual([expect.objectContaining({ id: 7, display_name: '新名字' })]));
 });
 
 it('keeps a form that was opened while another one was saved', async () => {
-  button('旧线路').click();
-  button('保存修改').click();
+  buttonNamed('旧线路').click();
+  buttonNamed('保存修改').click();
   providers[1] = { ...STORED, display_name: '改过的' };
-  button('另一条').click();
+  buttonNamed('另一条').click();
   type('显示名称', '新名字');
-  await eventually(() => button('改过的'));
+  await eventually(() => buttonNamed('改过的'));
   await new Promise((resolve) => setTimeout(resolve));
-  button('保存修改').click();
+  buttonNamed('保存修改').click();
   await eventually(() => expect(saved.at(-1)).toMatchObject({ id: 8, display_name: '新名字' }));
 });
 
 it('lists a provider without a name under that of its model', () => {
-  button('gpt-5').click();
-  button('保存修改');
+  buttonNamed('gpt-5').click();
+  buttonNamed('保存修改');
 });
 
 it('makes the first provider the default', async () => {
   const add = async () => {
-    button('+ 新增提供商').click();
-    button('添加提供商').click();
+    buttonNamed('+ 新增提供商').click();
+    buttonNamed('添加提供商').click();
     await eventually(() => expect(document.querySelector('form')).toBeNull());
     return saved.at(-1)!.is_default;
   };
@@ -120,11 +113,11 @@ it.each([
   ['https://api.openai.com/v1', 'openai'],
 ])('takes the type from the address %s until one is chosen', async (address, expected) => {
   const addWith = async (change = () => {}) => {
-    button('+ 新增提供商').click();
+    buttonNamed('+ 新增提供商').click();
     type('Base URL（可选）', address);
     change();
     type('Base URL（可选）', `${address}/`);
-    button('添加提供商').click();
+    buttonNamed('添加提供商').click();
     await eventually(() => expect(document.querySelector('form')).toBeNull());
     return saved.at(-1)!.provider_type;
   };

@@ -1,6 +1,7 @@
 import { render } from 'solid-js/web';
 import { expect, it, vi } from 'vitest';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
+import { buttonNamed, typeInto } from '../../ui/hands.fixture.ts';
 import { DeckEditorDialog } from './DeckEditorDialog.tsx';
 
 it('asks before it throws away what was typed, and again after more was typed', () => {
@@ -10,15 +11,8 @@ it('asks before it throws away what was typed, and again after more was typed', 
     () => <DeckEditorDialog node={node} onSave={async () => {}} onClose={onClose} />,
     document.body,
   );
-  const press = (name: string) =>
-    [...document.querySelectorAll('button')]
-      .find((each) => (each.textContent || each.title) === name)!
-      .click();
-  const type = (title: string) => {
-    const field = document.querySelector<HTMLInputElement>('#node-title')!;
-    field.value = title;
-    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-  };
+  const press = (name: string) => buttonNamed(name).click();
+  const type = (title: string) => typeInto(document.querySelector('#node-title')!, title);
 
   press('取消');
   expect(onClose).toHaveBeenCalledTimes(1);

@@ -3,6 +3,7 @@ import { createEffect, createSignal, on, onCleanup, onMount, Show } from 'solid-
 import { createQueue } from '../../../shared/queue.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { askBeforeLeaving } from '../../ui/askBeforeLeaving.ts';
+import { overtakenText } from '../../ui/draft.ts';
 import { firstClick } from '../../ui/firstClick.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { cleanChannelError } from '../../ui/text.ts';
@@ -71,9 +72,7 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
   askBeforeLeaving(card.isUnsaved);
 
   const notice = () =>
-    (asked() && '写的还没保存，再按就放弃。') ||
-    error() ||
-    (card.isOvertaken() && '这张卡后来在别处改过：保存会换掉那里写的，取消就留着它。');
+    (asked() && '写的还没保存，再按就放弃。') || error() || (card.isOvertaken() && overtakenText('这张卡'));
 
   return (
     <Modal

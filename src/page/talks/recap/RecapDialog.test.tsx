@@ -2,6 +2,7 @@ import { render } from 'solid-js/web';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type FakeModelProvider, fakeProvider, startModelProvider } from '../../../../fakes/modelProvider.ts';
 import { eventually } from '../../../shared/eventually.fixture.ts';
+import { buttonNamed } from '../../ui/hands.fixture.ts';
 import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import { RecapDialog } from './RecapDialog.tsx';
@@ -26,11 +27,7 @@ function open(): void {
 }
 const text = () => document.querySelector('[role="dialog"]')!.textContent!;
 const shows = (expected: string) => eventually(() => expect(text()).toContain(expected));
-async function press(name: string): Promise<void> {
-  await shows(name);
-  const buttons = [...document.querySelectorAll<HTMLButtonElement>('[role="dialog"] button')];
-  buttons.find(({ textContent }) => textContent === name)!.click();
-}
+const press = (name: string) => eventually(() => buttonNamed(name).click());
 
 it('leads from a recap that was stopped to a new one, and adds a missing point below the root', async () => {
   const { 图: root, A, B } = map.keys;
