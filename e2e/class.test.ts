@@ -163,7 +163,7 @@ it('draws what is taught on the map, where it can be taken back, and makes the q
   await panel().getByText('撤销').waitFor({ state: 'detached' });
 });
 
-it('opens a quiz that is taller than the panel at its beginning', async () => {
+it('opens a quiz that is taller than the panel at its beginning, with no button over it', async () => {
   await page.setViewportSize({ width: 1300, height: 560 });
   await reopen(/第 1 课/);
   await eventually(async () => {
@@ -173,6 +173,9 @@ it('opens a quiz that is taller than the panel at its beginning', async () => {
     expect(quiz!.y).toBeGreaterThan(list!.y);
     expect(quiz!.y).toBeLessThan(list!.y + 40);
   });
+  const quiz = await panel().locator('.quiz').boundingBox();
+  const toEnd = await panel().getByLabel('回到最新消息').boundingBox();
+  expect(toEnd!.x).toBeGreaterThanOrEqual(quiz!.x + quiz!.width);
   await page.setViewportSize({ width: 1300, height: 800 });
 });
 

@@ -33,18 +33,18 @@ export function ChatList(props: ChatListProps) {
         style={{ 'font-size': props.fontSize && `${props.fontSize}px` }}
       >
         {props.children}
-      </div>
-      <div class="chat-scroll-jump">
-        <Show when={!scroller.atTop()}>
-          <IconButton class="floating" label="回到顶部（最早的消息）" onClick={scroller.toTop}>
-            <ChevronUp size={16} />
-          </IconButton>
-        </Show>
-        <Show when={!scroller.atBottom()}>
-          <IconButton class="floating" label="回到最新消息" onClick={scroller.toBottom}>
-            <ChevronDown size={16} />
-          </IconButton>
-        </Show>
+        <div class="chat-scroll-jump" aria-live="off">
+          <Show when={!scroller.atTop()}>
+            <IconButton class="floating" label="回到顶部（最早的消息）" onClick={scroller.toTop}>
+              <ChevronUp size={16} />
+            </IconButton>
+          </Show>
+          <Show when={!scroller.atBottom()}>
+            <IconButton class="floating" label="回到最新消息" onClick={scroller.toBottom}>
+              <ChevronDown size={16} />
+            </IconButton>
+          </Show>
+        </div>
       </div>
     </div>
   );
