@@ -18,7 +18,7 @@ export function MapStatus({ mm, cv }: Pick<CanvasScope, 'mm' | 'cv'>) {
     ),
   );
   return (
-    <p class="map-status" role="status">
+    <p class="map-status only-heard" role="status">
       {canvasState.recallHidden === null ? text() : ''}
     </p>
   );

@@ -154,7 +154,7 @@ export function ReviewPage(props: ReviewPageProps) {
       class="review-page"
       style={{ '--left-inset': `${coveredLeft()}px`, '--right-inset': `${coveredRight()}px` }}
     >
-      <h1>复习</h1>
+      <h1 class="only-heard">复习</h1>
       <MindmapCanvas ws={canvasScope} onEngineReady={attachEngine} />
       <Show when={map.error()}>
         <div class="review-map-error floating">
