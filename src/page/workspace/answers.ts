@@ -21,7 +21,7 @@ export function showAnswer(map: OpenMap, undo: UndoManager, change: MapChange, g
     if (!first) return;
     mm.updateNode(String(first.parent_id), { collapsed: 0 });
     if (goThere) map.goTo(String(first.id));
-    else map.relayout(String(first.parent_id));
+    else map.relayout();
   });
 }
 

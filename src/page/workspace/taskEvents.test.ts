@@ -178,8 +178,12 @@ describe('an answer that the host has put on the map', () => {
     }
     cv.clearSelection();
     if (next) cv.selectNode(keys[next as 'B']);
+    const placeOf = (key: string) => mm.mindmapState.nodes.get(key)!.pos_y;
+    const place = placeOf(keys.B);
     complete(id, { nodes });
     await shows('棱镜');
+    // Whoever reads there goes on reading.
+    if (next) expect(placeOf(keys.B)).toBe(place);
     const titles = Array.from(cv.canvasState.selectedNodeIds, (key) => mm.mindmapState.nodes.get(key)?.title);
     expect(titles).toEqual(selected ? [selected] : []);
     expect(cv.canvasState.news).toBe('AI 新增了 3 张卡片：《折射》、《棱镜》、《反射》');
