@@ -10,7 +10,7 @@ const NOT_ALLOWED = '没拿到麦克风权限，在系统设置里允许一次�
 /** A page that came over plain HTTP from another computer has no media devices at all. */
 const isOpenable = () => navigator.mediaDevices !== undefined;
 const NOT_OPENABLE =
-  '从这个地址打开的页面用不了麦克风：在标题栏点「局域网访问」，扫「手机打电话用这个地址」下面的码，换那个地址打开。打字也行。';
+  '从这个地址打开的页面用不了麦克风：在电脑的标题栏点「局域网访问」，扫「手机打电话用这个地址」下面的码，换那个地址打开。打字也行。';
 
 type OnChunk = (samples: Float32Array, peak: number) => void;
 
