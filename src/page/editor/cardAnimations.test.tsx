@@ -1,5 +1,6 @@
 import { render } from 'solid-js/web';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../shared/eventually.fixture.ts';
 import type { CanvasEngine } from '../canvas/engine/CanvasEngine.ts';
 import { createCanvasViewStore } from '../canvas/stores.ts';
 import { buttonNamed } from '../ui/hands.fixture.ts';
@@ -53,4 +54,14 @@ it('pays for none that a finger has asked for by a slip', async () => {
   expect(generateSlideAnimation).not.toHaveBeenCalled();
   buttonNamed('做动画').click();
   expect(generateSlideAnimation).toHaveBeenCalledOnce();
+});
+
+it('asks in the place where it has said why there is no animation', async () => {
+  fingers.matches = true;
+  generateSlideAnimation.mockRejectedValueOnce(new Error('欠费'));
+  await animate('2', 0);
+  buttonNamed('做动画').click();
+  await eventually(() => expect(document.body.textContent).toBe('欠费'));
+  await animate('2', 0);
+  expect(document.body.textContent).toBe('给这一页做一段动画？做动画取消');
 });

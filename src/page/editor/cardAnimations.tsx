@@ -11,52 +11,41 @@ export function createCardAnimations(
   { canvasState }: CanvasViewStore,
   engine: Accessor<CanvasEngine | undefined>,
 ) {
-  const [missing, setMissing] = createSignal<{ nodeId: string; reason: string } | null>(null);
-  /** A finger may have meant the button beside it, and an animation is paid for. */
-  const [asked, setAsked] = createSignal<{ nodeId: string; page: number } | null>(null);
-  const clear = () => {
-    setMissing(null);
-    setAsked(null);
-  };
+  /** Why there is none; without a reason, the question whether one is wanted. */
+  const [note, setNote] = createSignal<{ nodeId: string; page: number; reason?: string } | null>(null);
+  const clear = () => setNote(null);
   // Whoever goes on with the map has read it.
   createEffect(on(() => canvasState.selectedNodeIds, clear));
 
   async function make(nodeId: string, page: number): Promise<void> {
     clear();
     const result = await requestSlideAnimation(Number(nodeId), page);
-    if (result && !result.ready) setMissing({ nodeId, reason: result.reason });
+    if (result && !result.ready) setNote({ nodeId, page, reason: result.reason });
   }
 
-  const isReady = ({ nodeId, page }: { nodeId: string; page: number }) =>
-    isSlideAnimationReady(Number(nodeId), page);
-
   return {
+    // A finger may have meant the button beside it, and an animation is paid for.
     animate: async (nodeId: string, page: number) =>
-      isFinger() ? void setAsked({ nodeId, page }) : make(nodeId, page),
+      isFinger() ? void setNote({ nodeId, page }) : make(nodeId, page),
     AnimationNote: () => (
-      <>
-        <Show when={missing()}>
-          {(its) => (
-            <CardNote engine={engine()!} nodeId={its().nodeId} class="floating">
-              {its().reason}
-            </CardNote>
-          )}
-        </Show>
-        <Show when={asked()}>
-          {(its) => (
-            <CardNote engine={engine()!} nodeId={its().nodeId} class="floating">
+      <Show when={note()} keyed>
+        {({ nodeId, page, reason }) => (
+          <CardNote engine={engine()!} nodeId={nodeId} class="floating">
+            {reason ?? (
               <ConfirmQuestion
                 class="btn-small"
-                question={isReady(its()) ? '重做这一页的动画？' : '给这一页做一段动画？'}
+                question={
+                  isSlideAnimationReady(Number(nodeId), page) ? '重做这一页的动画？' : '给这一页做一段动画？'
+                }
                 confirm="做动画"
                 harmless
-                onConfirm={() => make(its().nodeId, its().page)}
-                onCancel={clear}
+                onConfirm={() => void make(nodeId, page)}
+                onClose={clear}
               />
-            </CardNote>
-          )}
-        </Show>
-      </>
+            )}
+          </CardNote>
+        )}
+      </Show>
     ),
   };
 }

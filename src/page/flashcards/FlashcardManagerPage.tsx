@@ -175,7 +175,7 @@ function BulkBar(props: { of: ManagedCards }) {
             working="删除中…"
             class="btn-small"
             onConfirm={props.of.deleteChosen}
-            onCancel={props.of.keepChosen}
+            onClose={props.of.keepChosen}
           />
         </Show>
       </Show>

@@ -132,11 +132,8 @@ function BaseRow(props: BaseRowProps) {
           question={isEmpty() ? '删掉这个知识库？' : `连同 ${props.base.doc_count} 个文档一起删掉？`}
           confirm="确认删除"
           working="删除中…"
-          onConfirm={async () => {
-            await props.onDelete();
-            setDeleting(false);
-          }}
-          onCancel={() => setDeleting(false)}
+          onConfirm={props.onDelete}
+          onClose={() => setDeleting(false)}
         />
       </Show>
     </article>

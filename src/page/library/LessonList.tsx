@@ -121,11 +121,8 @@ function LessonRow(props: LessonRowProps) {
           class="btn-small"
           question={`删掉第 ${number()} 课？这节的教案和上课记录一起删掉，这几段原文到「划课」时重新划进新课。`}
           confirm="确认删除"
-          onConfirm={async () => {
-            await props.onDelete();
-            setDoing(null);
-          }}
-          onCancel={() => setDoing(null)}
+          onConfirm={props.onDelete}
+          onClose={() => setDoing(null)}
         />
       </Show>
     </>

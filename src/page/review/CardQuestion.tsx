@@ -218,10 +218,6 @@ function CardTools(props: CardProps) {
     // After a failure the same degree can be chosen once more.
     select.value = String(props.card.importance);
   };
-  const remove = async () => {
-    await round.remove(props.card);
-    setDeleting(false);
-  };
 
   return (
     <footer class="review-tools">
@@ -266,8 +262,8 @@ function CardTools(props: CardProps) {
           question="删除后不可恢复（含该卡答疑记录）"
           confirm="确认删除"
           working="删除中…"
-          onConfirm={remove}
-          onCancel={() => setDeleting(false)}
+          onConfirm={() => round.remove(props.card)}
+          onClose={() => setDeleting(false)}
         />
       </Show>
     </footer>

@@ -69,11 +69,8 @@ export function MapCard(props: MapCardProps) {
           question="确定要删除这个思维导图吗？此操作不可撤销。"
           confirm="确认删除"
           working="删除中…"
-          onConfirm={async () => {
-            await props.onDelete();
-            setDeleting(false);
-          }}
-          onCancel={() => setDeleting(false)}
+          onConfirm={props.onDelete}
+          onClose={() => setDeleting(false)}
         />
       </Show>
     </article>

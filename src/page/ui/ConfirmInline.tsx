@@ -61,20 +61,13 @@ export function ConfirmInline(props: ConfirmInlineProps) {
         </button>
       }
     >
-      <ConfirmQuestion
-        {...props}
-        onConfirm={async () => {
-          await props.onConfirm();
-          close();
-        }}
-        onCancel={close}
-      />
+      <ConfirmQuestion {...props} onClose={close} />
     </Show>
   );
 }
 
 /** The question alone, for a screen that shows it in another place than its button. */
-export function ConfirmQuestion(props: QuestionProps & { onCancel: () => void }) {
+export function ConfirmQuestion(props: QuestionProps & { onClose: () => void }) {
   const [working, setWorking] = createSignal(false);
   let cancel!: HTMLButtonElement;
   // An Enter key that is still held down must not confirm.
@@ -87,12 +80,13 @@ export function ConfirmQuestion(props: QuestionProps & { onCancel: () => void })
     } finally {
       setWorking(false);
     }
+    props.onClose();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isComposing(event) || working()) return;
     event.preventDefault();
     event.stopPropagation();
-    props.onCancel();
+    props.onClose();
   };
 
   return (
@@ -114,7 +108,7 @@ export function ConfirmQuestion(props: QuestionProps & { onCancel: () => void })
         type="button"
         class={`btn btn-ghost ${props.class ?? ''}`}
         disabled={working()}
-        onClick={() => props.onCancel()}
+        onClick={() => props.onClose()}
       >
         {props.cancel ?? '取消'}
       </button>
