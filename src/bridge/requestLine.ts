@@ -3,10 +3,7 @@
  * call is a request, and the events come over a stream.
  */
 import { SIGN_EVERY_MS } from '../shared/api/messages.ts';
-import { BROKEN, type OpenLine } from './line.ts';
-
-/** How long the host may take for the stream's first word, and be late with a sign. */
-const PATIENCE_MS = 8000;
+import { BROKEN, type OpenLine, PATIENCE_MS } from './line.ts';
 
 export const openRequestLine: OpenLine = (hear, onEnd) =>
   new Promise((resolve, reject) => {

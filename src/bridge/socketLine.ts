@@ -1,10 +1,8 @@
 /** The usual way of a browser page to the host: one socket for its calls, their answers and the host's events. */
-import type { OpenLine } from './line.ts';
+import { type OpenLine, PATIENCE_MS } from './line.ts';
 
 /** A device that slept or changed its network may hold a dead connection without knowing it, so the host is asked. */
 const CHECK_EVERY_MS = 25_000;
-/** The host answers within milliseconds; the rest is for a weak Wi-Fi on which a large map is arriving. */
-const PATIENCE_MS = 8000;
 
 export const openSocketLine: OpenLine = (hear, onEnd) =>
   new Promise((resolve, reject) => {
