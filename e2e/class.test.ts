@@ -204,8 +204,9 @@ it('sends nothing to another class, and loses no word, when the learner leaves w
   const before = await newestClass();
   await say('继续');
   await panel().getByText('接下来解决一个问题：色素').waitFor();
-  // With the next step the lecture about the quiz is over.
+  // With the next step the lecture about the quiz is over, also for a page that is loaded again.
   await page.locator('.playback-dock').waitFor({ state: 'detached' });
+  expect(await host.invoke('settings:getSetting', `playback_scene_${before.mindmap_id}`)).toBeNull();
   // Whoever looks something up in an earlier step stays there while he writes.
   const step = panel().getByRole('button', { name: '光合作用发生在哪里' });
   await step.click();

@@ -116,6 +116,16 @@ it('takes no tap in a panel that has only just come back on a phone', async () =
   await fold.waitFor({ state: 'hidden' });
 });
 
+it('leads from a panel that has the whole phone to the slide', async () => {
+  await host.invoke('tts:setConfig', { enabled: false });
+  await play();
+  await page.getByTitle('展开随聊面板').click();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.getByText('先看光反应。').and(page.locator(':visible')).tap();
+  await page.locator('.playback-slides').waitFor();
+  expect(await subtitle()).toBe('先看光反应。');
+});
+
 it('goes on under a thumb that swipes over the slide or starts on the track', async () => {
   await host.invoke('settings:setSetting', 'playback_auto_play', false);
   await play();

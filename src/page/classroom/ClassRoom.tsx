@@ -148,7 +148,7 @@ export function ClassRoom(props: ClassRoomProps) {
           <LessonPlanPane view={plan} fontPx={font.size()} />
         </Show>
       </div>
-      <LectureLine playback={scope.playback} />
+      <LectureLine playback={scope.playback} onShow={() => scope.openLeftPanel(null)} />
       <Show when={!props.call.active()} fallback={props.isOpen && <VoiceCallBar call={props.call} />}>
         <AnswerBox
           learning={learning}

@@ -5,7 +5,7 @@ import { cleanChannelError } from '../ui/text.ts';
 import type { Speech } from '../voice/call/speech.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import type { LearningController } from './learningSession.ts';
-import { isOpening, isRawTurn, isTeacherTurn, lectureOf } from './messages.ts';
+import { GO_ON, isOpening, isRawTurn, isTeacherTurn, lectureOf } from './messages.ts';
 import type { Said, Turn } from './turn.ts';
 
 export function createConversation({ playback, mm }: WorkspaceScope, learning: LearningController) {
@@ -24,6 +24,9 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
     tell({ type: 'ready', turn: id });
     const { turn } = talk();
     if (turn?.id !== id) return null;
+    // Whoever goes on is through with a lecture that waits for him; after a question he comes back to it.
+    const goesOn = turn.said.paper !== null || turn.said.answer === GO_ON;
+    if (goesOn && !playback.isPlaying()) playback.finish();
     void put(turn);
     // It stands in the class long before the call ends, which goes on to make a quiz.
     const answer = await untilAnswered(turn);

@@ -76,7 +76,7 @@ function createLearningSession(scope: WorkspaceScope) {
     const { changes, text, source, script } = lectureOf(reply);
     // Whoever goes on is through with the one before, also when there is nothing new to play.
     const goesOn = reply.action === 'preview_segment' || isReviewOver(talk().messages);
-    if (goesOn && changes.length === 0) playback.stop();
+    if (goesOn && changes.length === 0) playback.finish();
     playback.request(changes, text, source, null, script);
   }
 

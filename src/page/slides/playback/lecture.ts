@@ -190,11 +190,11 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
     await run.untilReplaced();
   }
 
-  /** Heard to its end, or left at its last sentence: there is nothing to come back to. */
+  /** Heard to its end, or left for good: there is nothing to come back to. */
   function finish(): void {
     if (saved) saveScene(saved.key, null);
     saved = null;
-    leave();
+    stop();
   }
 
   function leave(immediate = false): void {
@@ -308,6 +308,7 @@ export function createLecture({ cv, audio, hasNode }: LectureInputs) {
     claimStart: clock.claim,
     watchStarts: clock.watch,
     start,
+    finish,
     stop: () => stop(),
 
     toggle(): void {

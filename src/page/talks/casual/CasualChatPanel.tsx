@@ -175,7 +175,7 @@ export function CasualChatPanel(props: CasualChatPanelProps) {
         </Match>
       </Switch>
       <FiledNote chat={chat} canUndo={scope.modelSteps.canTakeBack} />
-      <LectureLine playback={scope.playback} />
+      <LectureLine playback={scope.playback} onShow={() => scope.openLeftPanel(null)} />
       <Show when={!call.active()} fallback={<VoiceCallBar call={call} />}>
         <Composer
           ref={(element) => {
