@@ -1,13 +1,11 @@
 import LibraryBig from 'lucide-solid/icons/library-big';
 import Plus from 'lucide-solid/icons/plus';
-import Trash from 'lucide-solid/icons/trash';
 import { createSignal, For, Show } from 'solid-js';
 import type { KnowledgeBase } from '../../shared/records/knowledge.ts';
 import { createActions } from '../ui/actions.ts';
-import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
 import { keepWhileComposing } from '../ui/composing.ts';
+import { DeleteTool } from '../ui/DeleteTool.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
-import { IconButton } from '../ui/IconButton.tsx';
 import { TextField } from '../ui/TextField.tsx';
 
 interface BaseListProps {
@@ -94,7 +92,6 @@ interface BaseRowProps {
 }
 
 function BaseRow(props: BaseRowProps) {
-  const [deleting, setDeleting] = createSignal(false);
   const isEmpty = () => props.base.doc_count === 0;
   return (
     <article class="library-row">
@@ -118,24 +115,11 @@ function BaseRow(props: BaseRowProps) {
       >
         学习
       </button>
-      <IconButton
-        class="row-tool danger"
-        label="删除"
-        name={`删除「${props.base.name}」`}
-        onClick={() => setDeleting(true)}
-      >
-        <Trash size={16} />
-      </IconButton>
-      <Show when={deleting()}>
-        <ConfirmQuestion
-          class="btn-small"
-          question={isEmpty() ? '删掉这个知识库？' : `连同 ${props.base.doc_count} 个文档一起删掉？`}
-          confirm="确认删除"
-          working="删除中…"
-          onConfirm={props.onDelete}
-          onClose={() => setDeleting(false)}
-        />
-      </Show>
+      <DeleteTool
+        name={props.base.name}
+        question={isEmpty() ? '删掉这个知识库？' : `连同 ${props.base.doc_count} 个文档一起删掉？`}
+        onDelete={props.onDelete}
+      />
     </article>
   );
 }

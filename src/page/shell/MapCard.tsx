@@ -1,9 +1,7 @@
-import Trash from 'lucide-solid/icons/trash';
-import { createSignal, Show } from 'solid-js';
+import { Show } from 'solid-js';
 import type { InsightSummary } from '../../shared/records/insight.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
-import { ConfirmQuestion } from '../ui/ConfirmInline.tsx';
-import { IconButton } from '../ui/IconButton.tsx';
+import { DeleteTool } from '../ui/DeleteTool.tsx';
 
 interface MapCardProps {
   map: Mindmap;
@@ -16,7 +14,6 @@ interface MapCardProps {
 
 /** A map in the list: what it is called, how well it is mastered, and what can be done with it. */
 export function MapCard(props: MapCardProps) {
-  const [deleting, setDeleting] = createSignal(false);
   return (
     <article class="mindmap-card">
       <div class="card-text">
@@ -55,24 +52,11 @@ export function MapCard(props: MapCardProps) {
           考试
         </button>
       </div>
-      <IconButton
-        class="row-tool danger"
-        label="删除"
-        name={`删除「${props.map.title}」`}
-        onClick={() => setDeleting(true)}
-      >
-        <Trash size={16} />
-      </IconButton>
-      <Show when={deleting()}>
-        <ConfirmQuestion
-          class="btn-small"
-          question="确定要删除这个思维导图吗？此操作不可撤销。"
-          confirm="确认删除"
-          working="删除中…"
-          onConfirm={props.onDelete}
-          onClose={() => setDeleting(false)}
-        />
-      </Show>
+      <DeleteTool
+        name={props.map.title}
+        question="确定要删除这个思维导图吗？此操作不可撤销。"
+        onDelete={props.onDelete}
+      />
     </article>
   );
 }
