@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { plainCharacters } from './pdfCharacters.ts';
+import { plainCharacters, plainProgram } from './pdfCharacters.ts';
 
 it.each([
   ['第⼀章 光合作⽤的⾷物⻓度', '第一章 光合作用的食物长度'],
@@ -8,4 +8,11 @@ it.each([
   ['前\0后', '前后'],
 ])('reads %j as %j', (text, plain) => {
   expect(plainCharacters(text)).toBe(plain);
+});
+
+it.each([
+  ['cd ˜user && echo ”a’b” ˆ c', `cd ~user && echo "a'b" ^ c`],
+  ['x = 1  # “⼀”的意思', 'x = 1  # “一”的意思'],
+])('reads %j in a program as %j', (text, plain) => {
+  expect(plainProgram(text)).toBe(plain);
 });

@@ -1,5 +1,5 @@
 /** Programs are printed in fonts whose letters are all equally wide. Few files say which those are. */
-import { CHINESE } from './pdfCharacters.ts';
+import { CHINESE, plainProgram } from './pdfCharacters.ts';
 import { baseOf, isWord, leftOf, type PdfText, type Row, rightOf } from './pdfRows.ts';
 
 const PLAIN_WORDS = /^(?=.*[a-z])[ -~]{2,}$/i;
@@ -72,7 +72,15 @@ export function readProgramLine(row: Row, fonts: FixedFonts): ProgramLine | null
   if (letter === 0 || (plain <= chinese && !COMMENT.test(first.str))) return null;
   const text = words.reduce((before, word, at) => {
     const gap = at === 0 ? 0 : leftOf(word) - rightOf(words[at - 1]!);
-    return before + ' '.repeat(Math.max(0, Math.round(gap / letter))) + word.str;
+    return before + ' '.repeat(Math.max(0, Math.round(gap / letter))) + withRealBlanks(word);
   }, '');
-  return { text, letter };
+  return { text: plainProgram(text), letter };
+}
+
+/** Chinese characters can be set a little apart, to stand below the letters of other lines. */
+function withRealBlanks({ str, width, height }: PdfText): string {
+  const letters = str.replaceAll(' ', '');
+  const isChinese = letters.split(CHINESE).length > letters.length;
+  const blank = (width / height - letters.length) / (str.length - letters.length);
+  return isChinese && blank < 0.2 ? letters : str;
 }

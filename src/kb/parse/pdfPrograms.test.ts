@@ -12,8 +12,8 @@ function page(margin: number, ...lines: string[]) {
     const indent = program.search(/\S|$/);
     const pieces = [
       { str: before, width: 10 * before.length, fontName: 'text' },
-      { str: program.trim(), width: LETTER * program.trim().length, fontName: 'fixed' },
-      { str: behind, width: 10 * behind.length, fontName: 'text' },
+      { str: program.trimStart(), width: LETTER * program.trimStart().length, fontName: 'fixed' },
+      { str: behind, width: 10 * behind.replaceAll(' ', '').length, fontName: 'text' },
     ].filter(({ str }) => str !== '');
     let left = margin + LETTER * indent;
     return pieces.map((piece, place) => {
@@ -34,7 +34,7 @@ it('keeps the lines and indents of a program, also over the end of a page with a
     50,
     '下面的函数按正负分类，调用时给它一个数：',
     '|def classify(x):|',
-    '|    #| 先看大的',
+    '|    # |先 看大的',
     '|    if x > 0:|',
     '|        print(x)|',
     '',
