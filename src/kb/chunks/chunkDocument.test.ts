@@ -133,10 +133,11 @@ it('keeps a section that is called like a table of contents', () => {
   expect(splitByChapterHeadings(`第三章 文件\n\n${content}`)).toEqual([{ title: '第三章 文件', content }]);
 });
 
-it('finds a table of contents that no heading announces', () => {
+it('finds a table of contents that no heading announces, and another one behind the text', () => {
   const titles = ['光', '糖', '水'];
-  const text = ['书名', ...titles, ...titles.flatMap((title) => [title, `${title}是什么。`])].join('\n\n');
-  expect(splitByChapterHeadings(text).slice(-3)).toEqual(
+  const last = ['目录', '光 1', `2 ${'糖和'.repeat(40)}水 3`, '水 5'];
+  const text = ['书名', ...titles, ...titles.flatMap((title) => [title, `${title}是什么。`]), ...last];
+  expect(splitByChapterHeadings(text.join('\n\n')).slice(-3)).toEqual(
     titles.map((title) => ({ title, content: `${title}是什么。` })),
   );
 });

@@ -44,6 +44,9 @@ export function isContentsLine(line: string): boolean {
   return /(?:…|[.·]\s*[.·]\s*[.·])\s*\d+$/.test(line);
 }
 
+/** Where the title leaves no room for dots, numbers stand around it. */
+const FULL_LINE = /^\d+\s.+\s\d+$/;
+
 const SENTENCE_END = /[。！？；]$|[^.…·\s][.!?;]$/;
 
 export function isTitle(line: string): boolean {
@@ -52,7 +55,9 @@ export function isTitle(line: string): boolean {
 
 /** Of a table of contents, where a title can also be a question, or too long for one line. */
 function isEntry(line: string): boolean {
-  return isTitle(line.replace(/[?？]$/, '')) || isSubsection(line) || isContentsLine(line);
+  return (
+    isTitle(line.replace(/[?？]$/, '')) || isSubsection(line) || isContentsLine(line) || FULL_LINE.test(line)
+  );
 }
 
 /** The dots and blanks in front of a page's number make a short title long. */
@@ -105,6 +110,19 @@ export function findContents(paragraphs: readonly string[]): Contents | null {
   const isSure = named !== null && paged > 0;
   const isContents = isSure || comeAgain(listed.slice(0, length).flat(), lines.slice(end));
   return isContents ? { start, end, titles: titlesIn(paragraphs.slice(start, end)) } : null;
+}
+
+/** Some programs put a second one behind the text. */
+export function withoutLastContents(paragraphs: string[]): string[] {
+  const start = paragraphs.findLastIndex((paragraph) =>
+    isContentsHeading(paragraph.trim().split('\n', 1)[0]!),
+  );
+  const lines = paragraphs.slice(Math.max(0, start)).map(linesOf);
+  const isContents =
+    start > 0 &&
+    lines.every((each) => each.every(isEntry)) &&
+    lengthWithPages(lines.map((each) => each.map(readTitle))) === lines.length;
+  return isContents ? paragraphs.slice(0, start) : paragraphs;
 }
 
 /** Most of them, since a title can be spelled in another way. What else looks like titles would be missed. */

@@ -1,6 +1,6 @@
 import { chaptersAmong } from '../parse/chapterTitles.ts';
 import { type DocumentChapter, type ParsedDocument, placeTitle } from '../parse/document.ts';
-import { findContents, isContentsHeading, readTitle } from './contents.ts';
+import { findContents, isContentsHeading, readTitle, withoutLastContents } from './contents.ts';
 
 export interface ChunkSection {
   headingPath: string;
@@ -73,7 +73,7 @@ const INDEX = /^(?:索\s*引|index)$/i;
  * own table of contents is left out: nobody learns from it, and all of it comes again.
  */
 export function splitByChapterHeadings(text: string, titles: readonly string[] = []): DocumentChapter[] {
-  const paragraphs = splitParagraphs(text).flatMap(splitLongParagraph);
+  const paragraphs = withoutLastContents(splitParagraphs(text).flatMap(splitLongParagraph));
   const contents = findContents(paragraphs);
   if (contents) paragraphs.splice(contents.start, contents.end - contents.start);
   const listed = chaptersAmong(contents?.titles ?? [], text.length).map(({ title }) => title);

@@ -1,16 +1,16 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { isTitle } from '../chunks/contents.ts';
+import { isTitle, readTitle, withoutBlanks } from '../chunks/contents.ts';
 import { type Heading, longChaptersAmong } from './chapterTitles.ts';
 import { headingsByLook } from './headingsByLook.ts';
 import type { PdfParagraph } from './pdfParagraphs.ts';
 
 type Entry = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number];
 
-/** What the file itself lists as its chapters, or else prints as such. The titles are those that stand in the text. */
-export async function readChapterTitles(
-  pdf: PDFDocumentProxy,
-  all: readonly PdfParagraph[],
-): Promise<string[]> {
+/**
+ * What the file itself lists as its chapters, or else prints as such. The titles are those that stand in the text, where each
+ * becomes one paragraph.
+ */
+export async function readChapterTitles(pdf: PDFDocumentProxy, all: PdfParagraph[]): Promise<string[]> {
   // Programs hold no headings.
   const paragraphs = all.filter(({ text }) => !text.startsWith('```'));
   const outline = (await pdf.getOutline().catch(() => null)) ?? [];
@@ -20,6 +20,7 @@ export async function readChapterTitles(
   const titles: string[] = [];
   for (const { title, dest } of longChaptersAmong(flatten(outline, 1), textLength)) {
     const heading = await findHeading(pdf, dest, paragraphs).catch(() => undefined);
+    if (heading) joinHeading(all, all.indexOf(heading), title);
     titles.push(heading?.text ?? title);
   }
   return titles;
@@ -44,4 +45,21 @@ async function findHeading(
   );
   const heading = below.toSorted((a, b) => b.base - a.base)[0];
   return heading && isTitle(heading.text) ? heading : undefined;
+}
+
+const MOST_HEADING_LINES = 5;
+
+/** Many books print "CHAPTER", "ONE" and a title in capitals, each by itself. Only the title says what the chapter is about. */
+function joinHeading(paragraphs: PdfParagraph[], start: number, title: string): void {
+  const heading = paragraphs[start]!;
+  const name = lettersOf(title);
+  const lines = paragraphs.slice(start, start + MOST_HEADING_LINES).map(({ text }) => text);
+  const end = lines.findIndex((_, at) => lettersOf(lines.slice(0, at + 1).join('')).endsWith(name));
+  if (end < 1 || readTitle(heading.text).number !== '' || !lines.slice(0, end).every(isTitle)) return;
+  heading.text = title;
+  paragraphs.splice(start + 1, end);
+}
+
+function lettersOf(text: string): string {
+  return withoutBlanks(text).toLowerCase();
 }

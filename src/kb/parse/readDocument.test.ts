@@ -224,6 +224,20 @@ it('calls the chapters that a PDF lists as they stand in its text', async () => 
   expect(titles).toEqual(['1 光与 CO2', '2 糖']);
 });
 
+it('calls a chapter as the PDF lists it where number and title are printed in capitals on several lines', async () => {
+  const chapter = (...heading: string[]) => [
+    ...heading.map((text, at): PrintedLine => ({ text, y: 758 - 15 * at, size: 14 })),
+    ...printed(
+      ...Array.from({ length: 45 }, (_, i) => `第${i}句说叶子怎样吸收阳光，又怎样把水和空气变成糖。`),
+    ),
+  ];
+  const listed = ['Light', 'Sugar and Water'];
+  const pages = [chapter('CHAPTER', 'ONE', 'LIGHT'), chapter('CHAPTER', 'TWO', 'SUGAR AND', 'WATER')];
+  const { titles, text } = await readPdf(pdfOf(pages, listed));
+  expect(titles).toEqual(listed);
+  expect(text.match(/^[A-Z].*/gim)).toEqual(listed);
+});
+
 it('keeps the headings that stand at the top of their pages, though their numbers grow with those', async () => {
   const page = (number: number) => [
     { text: `第 ${number} 节`, y: 750 },
