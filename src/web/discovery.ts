@@ -39,7 +39,7 @@ export function stopDiscovery(): void {
 
 function publishDiscovery(port: number, attempt = 1): void {
   const retryAfter = (text: string) => (error: unknown) => {
-    logDiscoveryError(`${text}，3 秒后重播`, error);
+    logDiscoveryError(`${text}，${REPUBLISH_DELAY_MS / 1000} 秒后重播`, error);
     teardownDiscovery();
     scheduleRepublish(port);
   };

@@ -114,7 +114,7 @@ function newNode(input: NodeInput) {
     collapsed: asFlag(input.collapsed),
     created_at: now,
     updated_at: now,
-  };
+  } satisfies Record<keyof NodeInput | 'created_at' | 'updated_at', unknown>;
 }
 
 /** Null when no node has the id. A card that only moves is not read: its deck weighs more than all the rest. */

@@ -4,7 +4,7 @@ import { type Entry, openPromise, type ZipFile } from 'yauzl';
 import { UnreadableFile } from './document.ts';
 
 /** A few kilobytes can hold gigabytes. More than this would not fit into one text anyway. */
-const UNPACKED_LIMIT = 512 * 1024 * 1024;
+const UNPACKED_MB = 512;
 
 export interface Archive {
   has: (name: string) => boolean;
@@ -36,7 +36,8 @@ async function listEntries(file: ZipFile): Promise<Archive> {
       if (!entry) throw new Error(`${name} is missing`);
       // The reader stops with an error where an entry is longer than it says.
       unpacked += entry.uncompressedSize;
-      if (unpacked > UNPACKED_LIMIT) throw new UnreadableFile('这份文件解压后超过 512 MB，拆成几份再上传');
+      if (unpacked > UNPACKED_MB * 1024 * 1024)
+        throw new UnreadableFile(`这份文件解压后超过 ${UNPACKED_MB} MB，拆成几份再上传`);
       return collect(await file.openReadStreamPromise(entry));
     },
   };

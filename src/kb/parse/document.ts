@@ -46,5 +46,6 @@ const MOST_CHARACTERS = 20_000_000;
 
 /** To be asked while a text grows: what comes of it is larger still. */
 export function checkLength(characters: number): void {
-  if (characters > MOST_CHARACTERS) throw new UnreadableFile('这份文件超过 2000 万字，拆成几份再上传');
+  if (characters > MOST_CHARACTERS)
+    throw new UnreadableFile(`这份文件超过 ${MOST_CHARACTERS / 10_000} 万字，拆成几份再上传`);
 }

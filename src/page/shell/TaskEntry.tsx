@@ -6,17 +6,19 @@ import Square from 'lucide-solid/icons/square';
 import X from 'lucide-solid/icons/x';
 import { Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
-import type { TaskStatus, TaskSummary } from '../../shared/records/task.ts';
+import type { TaskStatus, TaskSummary, TaskType } from '../../shared/records/task.ts';
 import { FINISHED_TASK_STATUSES } from '../workspace/runningTasks.ts';
 
-const TASK_TYPE_LABELS: Record<string, string> = {
+const TASK_TYPE_LABELS: Record<TaskType, string> = {
   generate: '生成导图',
   expand: '扩展节点',
   enrich: '补充描述',
   correct: '节点纠错',
   course_build: '课程制作',
   learning: '学习对话',
+  source_map: 'source_map',
   recap: '思维导图复盘',
+  exam: 'exam',
   slide_animation: '动画制作',
 };
 
@@ -52,7 +54,7 @@ export function TaskEntry(props: TaskEntryProps) {
   const ended = () => FINISHED_TASK_STATUSES.includes(props.task.status);
   const typeLabel = () => {
     const type = props.task.task_type;
-    return type === 'enrich' && input().is_question === true ? '追问' : (TASK_TYPE_LABELS[type] ?? type);
+    return type === 'enrich' && input().is_question === true ? '追问' : TASK_TYPE_LABELS[type];
   };
 
   return (

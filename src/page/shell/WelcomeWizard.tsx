@@ -3,6 +3,7 @@ import { createEffect, createSignal, For, Match, on, Show, Switch } from 'solid-
 import { Portal } from 'solid-js/web';
 import type { ProviderType } from '../../shared/records/provider.ts';
 import { BaseUrlField } from '../settings/providers/BaseUrlField.tsx';
+import { PROVIDER_TYPE_LABELS } from '../settings/providers/providerValues.ts';
 import { createActions } from '../ui/actions.ts';
 import { keepWhileComposing } from '../ui/composing.ts';
 import { holdFocus } from '../ui/holdFocus.ts';
@@ -10,13 +11,7 @@ import { saveSetting } from '../ui/pageSettings.ts';
 import { TextField } from '../ui/TextField.tsx';
 import { Logo } from './Logo.tsx';
 
-const PROVIDER_TYPES: [ProviderType, string][] = [
-  ['openai', 'OpenAI'],
-  ['anthropic', 'Anthropic'],
-  ['google', 'Google'],
-  ['local', 'Local / Ollama'],
-  ['custom', 'Custom'],
-];
+const PROVIDER_TYPES = Object.entries({ ...PROVIDER_TYPE_LABELS, local: 'Local / Ollama' });
 
 const KEY_HINTS = [
   '双击节点编辑内容',

@@ -53,7 +53,7 @@ type HoldsFile<T> = T extends string
   : T extends readonly (infer Item)[]
     ? HoldsFile<Item>
     : T extends object
-      ? { [K in keyof T]-?: K extends 'filepath' ? true : HoldsFile<T[K]> }[keyof T]
+      ? { [K in keyof T]-?: HoldsFile<T[K]> }[keyof T]
       : false;
 
 /** The channels that are given a file of this computer. */

@@ -32,7 +32,7 @@ export type FilePath = string & { readonly isFilePath?: true };
 
 /** A document that the user chose, in the file dialog or by uploading it from a browser. */
 export interface PickedFile {
-  filepath: string;
+  filepath: FilePath;
   filename: string;
   file_type: string;
   file_size: number;

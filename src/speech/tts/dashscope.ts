@@ -11,7 +11,8 @@ export const dashscopeTtsProvider: TtsProvider = {
   missingCredentials: ({ apiKey }) => (apiKey === '' ? ['API Key'] : []),
   namespace: ({ model, voice }) => `${model}|${voice}`,
   synthesize: async (credentials, text) => {
-    if ([...text].length > DASHSCOPE_TTS_MAX_CHARS) throw new Error('单次合成超过 600 字');
+    if ([...text].length > DASHSCOPE_TTS_MAX_CHARS)
+      throw new Error(`单次合成超过 ${DASHSCOPE_TTS_MAX_CHARS} 字`);
     return withinTime(TIMEOUT_MS, async (signal) =>
       download(await requestAudio(credentials, text, signal), signal),
     );

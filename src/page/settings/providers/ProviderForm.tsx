@@ -9,7 +9,7 @@ import { createActions } from '../../ui/actions.ts';
 import { keepWhileComposing } from '../../ui/composing.ts';
 import { TextField } from '../../ui/TextField.tsx';
 import { BaseUrlField } from './BaseUrlField.tsx';
-import { PROVIDER_TYPES, providerInput, startValues, typeOfAddress } from './providerValues.ts';
+import { PROVIDER_TYPE_LABELS, providerInput, startValues, typeOfAddress } from './providerValues.ts';
 
 interface ProviderFormProps {
   /** The provider to change; without one the form adds a new one. */
@@ -87,7 +87,9 @@ export function ProviderForm(props: ProviderFormProps) {
               chooseType(event.currentTarget.value as ProviderType);
             }}
           >
-            <For each={PROVIDER_TYPES}>{([value, label]) => <option value={value}>{label}</option>}</For>
+            <For each={Object.entries(PROVIDER_TYPE_LABELS)}>
+              {([value, label]) => <option value={value}>{label}</option>}
+            </For>
           </select>
         </label>
       </div>

@@ -6,13 +6,14 @@ import {
   type ProviderType,
 } from '../../../shared/records/provider.ts';
 
-export const PROVIDER_TYPES: [ProviderType, string][] = [
-  ['openai', 'OpenAI'],
-  ['anthropic', 'Anthropic'],
-  ['google', 'Google'],
-  ['local', 'Local'],
-  ['custom', 'Custom'],
-];
+/** All that a new provider may have; the others are of earlier versions. */
+export const PROVIDER_TYPE_LABELS: Record<Exclude<ProviderType, 'deepseek' | 'qwen'>, string> = {
+  openai: 'OpenAI',
+  anthropic: 'Anthropic',
+  google: 'Google',
+  local: 'Local',
+  custom: 'Custom',
+};
 
 /** What a form holds while it is filled in; an emptied number field gives NaN. */
 type ProviderValues = Required<Omit<ProviderInput, 'id'>>;
