@@ -305,3 +305,24 @@ it('shows what the learner says in the class on another device', async () => {
   await host.invoke('learning:sendMessage', { session_id: id, answer: '这句是在手机上说的' });
   await panel().getByText('这句是在手机上说的').waitFor();
 });
+
+it('shows of an answer that is taller than the panel the beginning, and what is asked at its end', async () => {
+  const reply = ['先看叶绿体。', ...Array(40).fill('光照在它上面。'), '水在哪里分解？'].join('\n\n');
+  const letAnswer = hold('【用户最新回答】', { action: 'ask_reasoning', reply });
+  await say('从头讲一遍');
+  await waiting().waitFor();
+  letAnswer();
+  await eventually(async () => {
+    const [list, ...ends] = await Promise.all(
+      [
+        panel().locator('.chat-list'),
+        panel().getByText('先看叶绿体。'),
+        panel().getByText('水在哪里分解？'),
+      ].map((part) => part.boundingBox()),
+    );
+    for (const end of ends) {
+      expect(end!.y).toBeGreaterThan(list!.y);
+      expect(end!.y + end!.height).toBeLessThan(list!.y + list!.height + 2);
+    }
+  });
+});

@@ -7,7 +7,7 @@ import { ConfirmInline } from '../ui/ConfirmInline.tsx';
 import type { Conversation } from './conversation.ts';
 import { LearningQuizCard } from './LearningQuizCard.tsx';
 import type { LearningController } from './learningSession.ts';
-import { isRawTurn } from './messages.ts';
+import { isRawTurn, openQuestion } from './messages.ts';
 import { paperToSend } from './turn.ts';
 
 interface MessageProps {
@@ -43,7 +43,7 @@ export function Message(props: MessageProps) {
     <div
       id={`learning-chat-message-${props.index}`}
       class="class-message"
-      classList={{ located: props.isLocated }}
+      classList={{ located: props.isLocated, asks: openQuestion(talk().messages) === props.index }}
     >
       <Switch
         fallback={

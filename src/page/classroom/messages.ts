@@ -47,6 +47,14 @@ export const GO_ON = '继续';
 
 const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node', 'complete_session']);
 
+const asks = (message: SessionMessage) => isTeacherTurn(message) && /[?？]\s*$/.test(message.content);
+
+/** The place of what the tutor has asked last, while nobody has answered; else -1. */
+export function openQuestion(messages: Messages): number {
+  const last = messages.findLastIndex(isSaid);
+  return last >= 0 && asks(messages[last]!) ? last : -1;
+}
+
 /**
  * The tutor has stopped, or what he said last was taken back, and he needs no more than that word. When the lesson was gone
  * through as a whole, nothing comes.
@@ -56,7 +64,7 @@ export function waitsToGoOn(messages: Messages): boolean {
   if (messages.some(({ action, step }) => action === 'recap_segment' && step === now)) return false;
   const last = messages.findLast(isSaid);
   if (last?.role !== 'assistant') return true;
-  return isTeacherTurn(last) && STOPS.has(last.action ?? '') && !/[?？]\s*$/.test(last.content);
+  return isTeacherTurn(last) && STOPS.has(last.action ?? '') && !asks(last);
 }
 
 /** The classmates' questions that the learner can still ask aloud, by place. */

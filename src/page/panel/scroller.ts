@@ -6,6 +6,8 @@ import { createEffect, createSignal, onCleanup, onMount } from 'solid-js';
 
 /** This near its end a list counts as being there. */
 const CHAT_EDGE_SLACK_PX = 80;
+/** Below its last words a message has only its buttons. */
+const LAST_BUTTONS_PX = 50;
 /** How long a smooth scroll of the page's own takes; the places that it passes say nothing about the user. */
 const SMOOTH_SCROLL_GUARD_MS = 700;
 /** Kept free above a message at the top of the list. */
@@ -51,7 +53,7 @@ export function useChatScroller(list: () => HTMLElement, content: () => unknown)
       follows = isAtEnd;
       if (isAtEnd) shown = newest();
     }
-    setAtBottom(isAtEnd);
+    setAtBottom(range() - scrollTop <= LAST_BUTTONS_PX);
     setAtTop(isShort || scrollTop <= 2);
   };
   const settle = () => {
