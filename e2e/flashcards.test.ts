@@ -50,7 +50,7 @@ it('tells why no cards could be made for a map', async () => {
 it('makes the cards that a node lacks, and leads to their review', async () => {
   await useModel('ok');
   await page.getByTitle('思维导图列表').click();
-  await button('光合作用').last().click();
+  await page.locator('.mindmap-card').click();
   const canvas = page.locator('.editor-page canvas');
   await eventually(async () => {
     const { x, y, width, height } = (await canvas.boundingBox())!;
