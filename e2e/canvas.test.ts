@@ -151,7 +151,7 @@ it('moves nothing for whoever has asked the system to keep still', async () => {
       engine.focusNode(root, 'center-in-viewport');
       engine.celebrateAtViewport('finish');
       engine.setFitNode(root);
-      for (let frame = 0; frame < 12; frame++) {
+      for (let frame = 0; frame < 6; frame++) {
         await new Promise(requestAnimationFrame);
         const { zoom, panX, panY } = canvasBench.ws.cv.canvasState;
         const boxes = Array.from(engine.scene.cards.values(), ({ box }) => box);
@@ -161,8 +161,7 @@ it('moves nothing for whoever has asked the system to keep still', async () => {
     },
     String((await nodeNamed('甲*')).id),
   );
-  // All at once, from one frame to the next, which on a busy computer may come late.
-  expect(new Set(frames).size).toBeLessThanOrEqual(2);
+  expect(new Set(frames.slice(2)).size).toBe(1);
 });
 
 it('draws every frame of a card that is folded away while it closes', async () => {

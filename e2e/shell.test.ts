@@ -149,3 +149,13 @@ it('asks a newcomer with a provider of their own for it, and only once', async (
   await editorShown();
   expect(await page.locator('.wizard-card').count()).toBe(0);
 });
+
+it('stays on the list when somebody goes there while the program asks for a provider', async () => {
+  await page.routeWebSocket('**/api/socket', (toPage) => {
+    const toHost = toPage.connectToServer();
+    toHost.onMessage((message) => void setTimeout(() => toPage.send(message), 2000));
+  });
+  await page.reload();
+  await page.getByTitle('思维导图列表').click();
+  await page.getByText('我的思维导图').waitFor();
+});

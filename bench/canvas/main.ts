@@ -5,6 +5,7 @@ import { createComponent } from 'solid-js';
 import { render } from 'solid-js/web';
 import type { CanvasEngine } from '../../src/page/canvas/engine/CanvasEngine.ts';
 import { MindmapCanvas } from '../../src/page/canvas/MindmapCanvas.tsx';
+import { fetchSlideLayouter } from '../../src/page/canvas/markdown/slideLayouter.ts';
 import { createWorkspaceScope } from '../../src/page/workspace/scope.ts';
 import { createDesktopApi } from '../../src/shared/api/desktopApi.ts';
 import type { Mindmap, TreeItem } from '../../src/shared/records/mindmap.ts';
@@ -55,6 +56,8 @@ render(
 );
 
 async function open({ title, children = [] }: TreeItem): Promise<void> {
+  // Until it is here, cards with slides stay closed.
+  await fetchSlideLayouter();
   await ws.load((await callHost('bench:createMap', [{ title }, children])) as Mindmap);
 }
 

@@ -19,6 +19,7 @@ import {
   resumeVisits,
   reviewedNode,
   showPage,
+  wasPageShown,
 } from './navigation.ts';
 import { TaskCenterPanel } from './TaskCenterPanel.tsx';
 import { TitleBar } from './TitleBar.tsx';
@@ -66,8 +67,8 @@ export function App() {
     resumeVisits();
     const [firstTime] = await Promise.all([needsWizard(), restoreOpenWorkspaces()]);
     setWizardShown(firstTime);
-    // Whoever has gone to another page while the maps came stays there.
-    if (!firstTime && currentPage() === 'list') showOpenMaps();
+    // Whoever has gone to a page while the maps came stays there.
+    if (!firstTime && !wasPageShown()) showOpenMaps();
     setReady(true);
   });
 
