@@ -43,7 +43,8 @@ function CardsDone(props: { round: CardRound }) {
     <RoundDone
       title={round.node() ? '这个知识点的闪卡已复习完' : '本轮到期卡片已全部复习'}
       left={left()}
-      returns={round.returns()}
+      returns={round.laterToday() > 0 ? [round.stats()!.next_due!] : round.returns()}
+      returning={round.laterToday() > 0 ? `还有 ${round.laterToday()} 张` : ''}
       hasAnswers={round.graded().length > 0}
       lookBack="回看本轮卡片"
       onLookBack={() => round.moveTo(round.cards().length - 1)}

@@ -7,8 +7,10 @@ interface RoundDoneProps {
   left: string;
   /** How it went. */
   children: JSX.Element;
-  /** When each of the forgotten comes back, in Unix seconds. */
+  /** When each of those that soon come back does so, in Unix seconds. */
   returns: readonly number[];
+  /** How many come back today, with their measure word, where more do than the forgotten. */
+  returning?: string;
   lookBack: string;
   onLookBack: () => void;
   /** Something was answered that can be looked at again. */
@@ -27,7 +29,10 @@ export function RoundDone(props: RoundDoneProps) {
       </Show>
       <p>
         {props.children}
-        <Show when={props.returns.length > 0}>，{formatDueAt(Math.min(...props.returns))}起会再来问你</Show>。
+        <Show when={props.returns.length > 0}>
+          ，{formatDueAt(Math.min(...props.returns))}起{props.returning}会再来问你
+        </Show>
+        。
       </p>
       <div class="round-actions">
         <Show when={props.hasAnswers}>

@@ -147,6 +147,16 @@ it('neither misses nor promises what the learner has taken out of review meanwhi
   expect([round.unanswered(), round.graded().length, round.returns()]).toEqual([0, 1, []]);
 });
 
+it('tells how many come back today: what was forgotten, and what was hard', async () => {
+  const round = await startRound();
+  await round.choose('错');
+  round.advance();
+  await eventually(() => expect(round.laterToday()).toBe(1));
+  await round.choose('对');
+  await round.grade(2);
+  await eventually(() => expect([round.laterToday(), round.returns().length]).toEqual([2, 1]));
+});
+
 it('reviews one node, due or not, and tells a node without cards from one whose cards wait to be collected', async () => {
   await desktopAPI.review.grade({ card_id: ids[0]!, rating: 4 });
   const round = await startRound({ id: 1, title: '点' });

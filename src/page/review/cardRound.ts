@@ -181,6 +181,11 @@ export function createCardRound(
     ungraded: () => results().filter((given) => given?.rating === null).length,
     /** When each forgotten card comes back, in Unix seconds. */
     returns: () => results().flatMap((given) => (given?.rating === AGAIN && given.nextReview) || []),
+    /** How many of all cards come back today, as the forecast has them: what was hard does so, too. */
+    laterToday(): number {
+      const counts = node() ? undefined : stats();
+      return counts ? counts.forecast[0]!.count - counts.due : 0;
+    },
     isPeeked: () => peeked().has(current()?.id ?? 0),
     isAsleep,
     pendingGrade,
