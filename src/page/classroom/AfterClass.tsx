@@ -15,7 +15,9 @@ export function AfterClass(props: { courseId: number }) {
   };
   return (
     <Show when={lessons()}>
-      <p class="class-note">{next()}；这节课的巩固卡出好后，到「闪卡管理」里收藏想练的，就排进复习。</p>
+      <p class="class-note">
+        {next()}。测验里已收藏的题会排进复习；这节课另出的巩固卡，想练的到「闪卡管理」里收藏。
+      </p>
     </Show>
   );
 }

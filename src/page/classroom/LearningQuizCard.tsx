@@ -67,6 +67,15 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
       : '一道都没答：卷子先留着，选好答案再点发送就交卷';
   };
 
+  /** What was wrong or left out has been collected by itself. */
+  const collectNote = () => {
+    const flags = props.questions.map(({ card_id }) => props.collected[card_id]);
+    if (!flags.includes(true)) return '想再练的考点，点那道题右边的「收藏」，收下来的才排进复习';
+    return flags.includes(false)
+      ? '已收藏的题会排进复习；别的考点想再练，也点那道题右边的「收藏」'
+      : '已收藏的题会排进复习，不用再点';
+  };
+
   return (
     <section class="quiz" aria-label="随堂测验">
       <header ref={header}>
@@ -98,7 +107,7 @@ export function LearningQuizCard(props: LearningQuizCardProps) {
           <Show when={props.isInReview}>
             <p>已交卷，老师正在讲评</p>
           </Show>
-          <p>想再练的考点，点那道题右边的「收藏」，收下来的才排进复习</p>
+          <p>{collectNote()}</p>
         </Show>
       </footer>
     </section>
