@@ -59,7 +59,7 @@ function contentOf(card: CardContent) {
     options: card.options ?? [],
     correct_answer: card.correct_answer ?? '',
     importance: normalizeImportance(card.importance),
-  };
+  } satisfies Record<keyof CardContent, unknown>;
 }
 
 export function insertFlashcard(input: FlashcardInput): Flashcard {
@@ -76,7 +76,7 @@ export function insertFlashcard(input: FlashcardInput): Flashcard {
     options: JSON.stringify(card.options),
     session_id: input.session_id ?? null,
     created_at: now,
-  });
+  } satisfies Record<keyof FlashcardInput | 'created_at', unknown>);
   return { id, ...card, created_at: unixSecondsToIso(now) };
 }
 
