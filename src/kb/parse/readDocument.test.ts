@@ -316,6 +316,20 @@ it('reads a text whose last character was cut in two', async () => {
   expect((await readDocument(path, 'txt')).text).toBe('植物用光合作\ufffd');
 });
 
+it('knows the chapters of a text by the signs below their titles, and leaves out the list of them', async () => {
+  const path = join(folder(), 'manual.txt');
+  const section = '2.1 Where the sugar goes, and how the water comes to where it is needed';
+  const prose = 'The plant drinks water.\n\n'.repeat(90);
+  const list = `* 1 光与水\n\n* 2 Sugar\n\n  * ${section.replace(', and', ', and\n    ')}\n\n* Water`;
+  const chapters = [`1 光与水\n=======`, `2 Sugar\n=======\n\n${section}\n${'-'.repeat(section.length)}`];
+  writeFileSync(path, [list, ...chapters.map((title) => `${title}\n\n${prose}`)].join('\n\n'));
+  const { text, titles } = await readDocument(path, 'txt');
+  expect(titles).toEqual(['1 光与水', '2 Sugar']);
+  expect(text.split('\n').filter((line) => !/^$|^The/.test(line))).toEqual([
+    ...['* Water', '1 光与水', '2 Sugar', section],
+  ]);
+});
+
 it('refuses a text that is too long to be cut', async () => {
   const path = join(folder(), 'long.md');
   writeFileSync(path, 'a'.repeat(20_000_001));

@@ -5,6 +5,7 @@ import { parseEpub } from './epub.ts';
 import { parseMobi } from './mobi.ts';
 import { parsePdf } from './pdf.ts';
 import { readTextFile } from './textFile.ts';
+import { readUnderlinedTitles } from './underlinedTitles.ts';
 
 /** Their libraries are loaded on first use. */
 const PARSERS: Record<string, (path: string, onPage: () => void) => Promise<ParsedDocument>> = {
@@ -28,7 +29,7 @@ export async function readDocument(
   if (fileType === 'txt' || fileType === 'md') {
     const text = await readTextFile(path);
     checkLength(text.length);
-    return { text };
+    return fileType === 'txt' ? readUnderlinedTitles(text) : { text };
   }
   const parse = Object.hasOwn(PARSERS, fileType) ? PARSERS[fileType] : undefined;
   if (!parse) throw new Error(`Unsupported file type: ${fileType}`);
