@@ -14,6 +14,8 @@ export interface RunningHost {
   pid: number;
   /** Calls a channel as a browser does; a failure of the host is thrown with its message. */
   invoke: <C extends Channel>(channel: C, ...args: unknown[]) => Promise<ReturnType<ChannelMap[C]>>;
+  /** Takes away the console on which the host tells what it does. */
+  closeConsole: () => void;
   /** Ends the host as a user does and returns its exit code; its own data folder goes with it. */
   stop: () => Promise<number | null>;
 }
@@ -28,7 +30,7 @@ export async function startHost({ dataFolder, env }: HostOptions = {}): Promise<
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'quorvantile-'));
   const port = await freePort();
   const host = spawn(process.execPath, ['dist/host/main.js'], {
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,
       QUORVANTILE_DATA: folder,
@@ -40,6 +42,7 @@ export async function startHost({ dataFolder, env }: HostOptions = {}): Promise<
       ...env,
     },
   });
+  host.stderr.on('data', (text) => process.stderr.write(text));
   await listening(host);
   const url = `http://localhost:${port}`;
   return {
@@ -54,6 +57,9 @@ export async function startHost({ dataFolder, env }: HostOptions = {}): Promise<
       const answer = await response.json();
       if (!answer.ok) throw new Error(answer.error);
       return answer.result;
+    },
+    closeConsole() {
+      for (const output of [host.stdout, host.stderr]) output.destroy();
     },
     stop: async () => {
       if (host.exitCode === null) {

@@ -106,6 +106,12 @@ it('says in one sentence that it can not save anything', () => {
   expect([status, stderr]).toEqual([1, expect.stringMatching(/^Quorvantile can't write to .*\n$/)]);
 });
 
+it('goes on quietly when the terminal that it was started from is gone', async () => {
+  host.closeConsole();
+  for (const _ of [1, 2]) await expect(host.invoke('db:addChild', 0, { title: '光' })).rejects.toThrow();
+  expect(readFileSync(join(dataFolder, 'logs/main.log'), 'utf8')).not.toContain('EPIPE');
+});
+
 it('refuses a second host on the same folder, ends cleanly, and finds everything as it was', async () => {
   await expect(startHost({ dataFolder })).rejects.toThrow(`already running: ${host.url}`);
   // Windows ends a process without asking it.

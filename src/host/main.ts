@@ -177,6 +177,8 @@ function printRefusedPort(port: number): void {
 
 /** From now on a mistake in one corner must not end everything that people are working with. */
 function keepRunning(): void {
+  // Once the terminal is gone, telling it of a mistake is the next one.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('uncaughtException', (error) => log.error('[Host] Uncaught error:', error));
   process.on('unhandledRejection', (error) => log.error('[Host] Unhandled rejection:', error));
 }
