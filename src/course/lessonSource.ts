@@ -1,5 +1,6 @@
 import { getSegment } from '../db/course/segments.ts';
 import { splitMarkdownSections } from '../kb/chunks/sections.ts';
+import { namedTitles } from '../shared/namedTitles.ts';
 import type { Lesson, SegmentRef } from '../shared/records/learning.ts';
 
 /** A longer text can't be shown to a tutor as a whole: of a whole book he then gets the sections that the lesson names. */
@@ -28,20 +29,8 @@ function shownText(text: string, { role, range_hint }: SegmentRef): string {
     ...section,
     titles: section.headingPath.split(' > ').filter(Boolean),
   }));
-  const named = namedTitles(range_hint, [...new Set(sections.flatMap(({ titles }) => titles))]);
-  const shown = sections.filter(({ titles }) => titles.some((title) => named.has(title)));
+  const titles = sections.flatMap((section) => section.titles);
+  const named = new Set(namedTitles(range_hint, titles));
+  const shown = sections.filter((section) => section.titles.some((title) => named.has(title)));
   return shown.map(({ headingPath, content }) => `${headingPath}\n\n${content}`).join('\n\n') || text;
-}
-
-/** A long title can hold a shorter one, such as that of the book. */
-function namedTitles(hint: string, titles: string[]): Set<string> {
-  let rest = hint;
-  const named = titles
-    .toSorted((a, b) => b.length - a.length)
-    .filter((title) => {
-      const isNamed = rest.includes(title);
-      rest = rest.replaceAll(title, '\n');
-      return isNamed;
-    });
-  return new Set(named);
 }

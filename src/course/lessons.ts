@@ -28,13 +28,15 @@ export function lessonsForDoc(docId: number): LessonSummary[] {
 }
 
 export function getLessonSource(lessonId: number): SourceText[] {
-  const ids = new Set(getLesson(lessonId)?.segment_refs.map(({ segment_id }) => segment_id));
+  const refs = getLesson(lessonId)?.segment_refs ?? [];
+  const ids = new Set(refs.map(({ segment_id }) => segment_id));
   return [...ids].flatMap((id) => {
     const segment = getSegment(id);
     if (!segment) return [];
+    const taught = refs.find(({ segment_id, role }) => segment_id === id && role !== 'context');
     // Of a deleted document nobody knows any more; most marks read well as text, too.
     const type = getDocument(segment.doc_id)?.file_type ?? 'md';
-    return { ...segment, is_markdown: type === 'md' };
+    return { ...segment, is_markdown: type === 'md', part: taught?.range_hint ?? null };
   });
 }
 

@@ -1,5 +1,5 @@
 import { render } from 'solid-js/web';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { broadcast } from '../../base/events.ts';
 import { startTestHost } from '../../bridge/testHost.fixture.ts';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
@@ -38,6 +38,27 @@ it('shows all texts on which a lesson rests, also when a new copy of the book ha
   await eventually(() => expect(texts()).toEqual(['光反应的原文', '暗反应（订正）的原文']));
   document.querySelectorAll('button')[1]!.click();
   expect(drawn).toEqual(['暗反应（订正）的原文']);
+  close();
+});
+
+it.each([
+  ['md', '# 水\n## 例子\n一\n# 光\n## 例子\n二'],
+  ['epub', '水\n\n例子\n\n一\n\n光\n\n例子\n\n二'],
+])('opens a text on which several lessons rest where this one begins: %s', async (file_type, source_text) => {
+  startTestHost();
+  const { id: kb_id } = insertKnowledgeBase('书', '', '');
+  const file = { filename: `a.${file_type}`, filepath: '', file_type, file_size: 1 };
+  const book = insertDocument(kb_id, file, 'a')!;
+  const { id: courseId } = getOrCreateCourse(kb_id);
+  insertSegments(courseId, book.id, [{ chapter_index: 0, title: '一', source_text }]);
+  const [{ id: segment_id }] = listSegmentsOfDocument(courseId, book.id) as [Segment];
+  const { id } = addLesson(courseId, [{ segment_id, role: 'part', range_hint: '光；例子' }]);
+  const shown = vi.fn();
+  Element.prototype.scrollIntoView = function () {
+    shown(this.textContent);
+  };
+  const close = render(() => <SourceTextReader {...props(id)} />, document.body);
+  await eventually(() => expect(shown).toHaveBeenCalledExactlyOnceWith('光'));
   close();
 });
 

@@ -1,4 +1,6 @@
-import { createSignal, For, onCleanup, onMount, Show } from 'solid-js';
+import { createEffect, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
+import { namedTitles } from '../../shared/namedTitles.ts';
+import type { SourceText } from '../../shared/records/learning.ts';
 import { DrawnMarkdown } from '../slides/DrawnMarkdown.tsx';
 import { ConfirmInline } from '../ui/ConfirmInline.tsx';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
@@ -28,6 +30,14 @@ export function SourceTextReader(props: SourceTextReaderProps) {
   const segments = createHostData('source text', (id) => desktopAPI.learning.getLessonSource(id), {
     of: () => props.lessonId,
     on: [desktopAPI.onScheduleChanged],
+  });
+  let isOpened = false;
+  createEffect(() => {
+    const texts = segments();
+    if (!texts || isOpened) return;
+    isOpened = true;
+    // Once they are drawn.
+    queueMicrotask(() => beginningOf(texts, text)?.scrollIntoView());
   });
   const [quote, setQuote] = createSignal<Quote | null>(null);
 
@@ -118,6 +128,17 @@ export function SourceTextReader(props: SourceTextReaderProps) {
       </Show>
     </div>
   );
+}
+
+/** Where the lesson's own part begins, unless that is at the top: several lessons can rest on one text. */
+function beginningOf(texts: readonly SourceText[], shown: Element): Element | undefined {
+  const at = texts.findIndex(({ part }) => part !== null);
+  const section = shown.querySelectorAll('section')[at];
+  if (!section) return;
+  const titles = [...section.querySelectorAll('h1, h2, h3, h4, h5, h6, .book-text > p')];
+  const nameOf = (title: Element) => title.textContent!.trim();
+  const [first] = namedTitles(texts[at]!.part!, titles.map(nameOf));
+  return titles.find((title) => nameOf(title) === first) ?? (at > 0 ? section : undefined);
 }
 
 /** What is selected, and the place 6 pixels under its middle. */

@@ -37,6 +37,8 @@ export interface Segment {
 export interface SourceText extends Segment {
   /** Its signs have a meaning. */
   is_markdown: boolean;
+  /** The sections that the lesson is about, as its author names them; empty for all, null for what is background. */
+  part: string | null;
 }
 
 export const SEGMENT_ROLES = ['main', 'context', 'part'] as const;
