@@ -81,6 +81,13 @@ it.each([
     ['第一章 光 . . . . 3', '第二章 糖 . . . . 5'],
   ],
   [
+    'a table, whose head is as wide as its rows',
+    page(['场所和产物', 20, 200], ['基粒', 20, 60], [' ', 60, 160], ['氧气', 160, 200]).map((piece, at) =>
+      at === 0 ? piece : { ...piece, transform: piece.transform.with(5, 685), hasEOL: at === 3 },
+    ),
+    ['场所和产物', '基粒 氧气'],
+  ],
+  [
     'a heading, a list and the text of another column',
     page(['光', 20, 200, 15], ['甲类', 20, 40], ['乙类', 20, 40], ['正文满', 20, 200], ['另一栏', 220, 400]),
     ['光', '甲类', '乙类', '正文满', '另一栏'],
@@ -96,5 +103,15 @@ it('ends a sentence that a page has cut before the notes at the foot of that pag
     '叶子吸收阳光¹，再把它送给根。',
     '^1 也有不吸的。',
     '根吸水。',
+  ]);
+});
+
+it('ends a formula at the end of its page', () => {
+  const pages = [
+    page(['根吸水。', 20, 60], ['a = b + c + d', 90, 180]),
+    page(['叶子吃光，', 20, 200], ['再造糖。', 20, 90]),
+  ];
+  expect(paragraphsOf(pages.map((pieces) => linesOf(pieces))).map(({ text }) => text)).toEqual([
+    ...['根吸水。', 'a = b + c + d', '叶子吃光，再造糖。'],
   ]);
 });

@@ -87,7 +87,7 @@ function isBeside(line: PlacedLine, last: PlacedLine): boolean {
 function goesOn(line: PlacedLine, next: PlacedLine): boolean {
   const isElsewhere = next.page > line.page || next.base > line.base;
   // Another column or page only goes on with a sentence, and may stand further to one side.
-  if (isElsewhere ? SENTENCE_END.test(line.text) : line.isApart) return false;
+  if (isElsewhere ? SENTENCE_END.test(line.text) || isNarrower(line, next) : line.isApart) return false;
   const shift = isElsewhere ? next.column.left - line.column.left : 0;
   const indent = (next.left - line.left - shift) / line.size;
   const isBelowWords = Math.abs(next.left - line.textLeft - shift) < LEAST_INDENT * line.size;
@@ -96,9 +96,14 @@ function goesOn(line: PlacedLine, next: PlacedLine): boolean {
     (isBelowWords || (indent < LEAST_INDENT && indent > -DEEPEST_INDENT)) &&
     line.right + firstWordWidth(next) > line.column.right &&
     line.right - line.left > NARROWEST_COLUMN * line.size &&
-    line.gap < WIDE_GAP &&
+    Math.max(line.gap, next.gap) < WIDE_GAP &&
     !isContentsLine(line.text)
   );
+}
+
+/** A formula at the end of a page fills only a column of its own. */
+function isNarrower({ column }: PlacedLine, next: PlacedLine): boolean {
+  return column.right - column.left < 0.8 * (next.column.right - next.column.left);
 }
 
 /** Lines of a list can all be equally short. */

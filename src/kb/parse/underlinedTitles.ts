@@ -27,7 +27,7 @@ export function readUnderlinedTitles(text: string): ParsedDocument {
     const [before, ...items] = paragraph.split(ITEM);
     return before === '' && items.length > 0 && items.every((item) => names.has(lettersOf(item)));
   };
-  const paragraphs = printed.join('\n').split(/\n(?:\s*\n)+/);
+  const paragraphs = printed.join('\n').split(/\n\s*\n/);
   return { text: paragraphs.filter((paragraph) => !isContents(paragraph)).join('\n\n'), titles };
 }
 
