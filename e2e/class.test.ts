@@ -300,6 +300,22 @@ it('brings its cards onto the map beside which it goes on', async () => {
   expect(nodes.map(({ id }) => id)).toContain(added!.nodeId);
 });
 
+it('folds by the back button on a phone, and not the lecture that waits below it', async () => {
+  await say('继续');
+  await page.getByLabel('下一句').click();
+  const { mindmap_id } = await newestClass();
+  await eventually(async () =>
+    expect(await host.invoke('settings:getSetting', `playback_scene_${mindmap_id}`)).not.toBeNull(),
+  );
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.reload();
+  await panel().locator('.lecture-line').waitFor();
+  await page.goBack();
+  await page.locator('.playback-dock').waitFor();
+  await page.setViewportSize({ width: 1300, height: 800 });
+  await endLecture();
+});
+
 it('shows what the learner says in the class on another device', async () => {
   const { id } = await newestClass();
   await host.invoke('learning:sendMessage', { session_id: id, answer: '这句是在手机上说的' });

@@ -77,7 +77,8 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
   // On a phone a panel covers all: the middle is what is seen when it folds.
   const coveredLeft = () => (scope.leftPanel() === null || isPhone() ? 0 : leftInset());
   createEffect(() => engine()?.setCoveredSides(coveredLeft(), 0));
-  closeOnBack(scope.playback.stop, () => scope.playback.active() && scope.foreground());
+  const isLectureSeen = () => scope.playback.active() && !(isPhone() && scope.leftPanel());
+  closeOnBack(scope.playback.stop, () => isLectureSeen() && scope.foreground());
   closeOnBack(
     () => scope.openLeftPanel(null),
     () => isPhone() && scope.leftPanel() !== null && scope.foreground(),
@@ -145,7 +146,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       </Show>
       <AnimationNote />
       <NodeCards />
-      <Show when={scope.playback.active() && !(isPhone() && scope.leftPanel())}>
+      <Show when={isLectureSeen()}>
         <PlaybackDock ws={scope} />
       </Show>
       <Show when={edited()}>
