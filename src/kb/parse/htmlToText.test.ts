@@ -10,7 +10,11 @@ describe('htmlToText', () => {
     // Books in XML close an empty script at once; what follows is text.
     ['<script src="a.js"/><p>正文</p><script></script>', '正文'],
     ['<script>永远不结束<p>还有</p>', '永远不结束\n还有'],
-    ['A&nbsp;&amp;lt; &quot;B&#39; &copy;', 'A < "B\' &copy;'],
+    ['A&nbsp;&amp;lt; &quot;B&#39; &copy;', 'A &lt; "B\' ©'],
+    [
+      '&#8220;光&#x201D;&#151;&hellip; Pho&shy;to &pi; &Omega; &yuml; &ne; &apos; &#x110000; &toString;',
+      "“光”—… Photo π Ω ÿ ≠ ' &#x110000; &toString;",
+    ],
     ['<h1>题</h1>\n\n\n\n<div>a  \t b</div>', '题\n\na b'],
     ['a < b', 'a < b'],
     // The file's own lines.

@@ -2,6 +2,7 @@
  * A chapter's HTML as plain text. Books come from anywhere: each function walks the text once, from one angle bracket to
  * the next, so that a million of them take no longer than a million letters.
  */
+import { decodeEntities } from './entities.ts';
 import { formulaReader } from './formulaReader.ts';
 import { type Page, PageWriter } from './PageWriter.ts';
 import { parseXml } from './xml.ts';
@@ -45,15 +46,6 @@ const HEADINGS = new Set(['h1', 'h2', 'h3']);
 const ID = /\s(?:id|name)=["']([^"']+)/;
 const LINK_INSIDE = /\s(?:filepos|href)=["']?(?!https?:|mailto:)/i;
 const TAG_NAME = /<(\/?)([a-z][a-z0-9]*)/iy;
-
-const ENTITIES = [
-  ['&nbsp;', '\xa0'],
-  ['&amp;', '&'],
-  ['&lt;', '<'],
-  ['&gt;', '>'],
-  ['&quot;', '"'],
-  ['&#39;', "'"],
-] as const;
 
 export function htmlToText(html: string): string {
   return readPage(html).lines.join('\n').trim();
@@ -136,9 +128,4 @@ function nextTag(html: string, from: number): Tag | null {
   TAG_NAME.lastIndex = start;
   const [, slash, name = ''] = TAG_NAME.exec(html) ?? [];
   return { start, end, name: name.toLowerCase(), closes: slash === '/' };
-}
-
-function decodeEntities(text: string): string {
-  if (!text.includes('&')) return text;
-  return ENTITIES.reduce((decoded, [entity, character]) => decoded.replaceAll(entity, character), text);
 }
