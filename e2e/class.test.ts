@@ -128,6 +128,9 @@ it('begins a lesson, and goes on with it without asking the tutor again', async 
   await panel().getByText('接下来解决一个问题').waitFor();
   expect(await panel().locator('header small').innerText()).toBe('第 1 课');
   expect(await panel().getByText('开始上课').count()).toBe(0);
+  // Without the buttons that lead through a longer talk nothing scrolls sideways either.
+  const list = panel().locator('.chat-list');
+  expect(await list.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
   const { messages } = await newestClass();
   expect(messages.map(({ role, content }) => [role, content.slice(0, 4)])).toEqual([
     ['user', '开始上课'],
