@@ -24,11 +24,21 @@ import {
 } from './rows.ts';
 
 const NO_PLACE = '那里已经挂不上了：导图在别的设备上改过';
+const OVERTAKEN = '这张卡刚在别处改过，再按保存会换掉那里写的';
+const CARD_TEXTS = ['title', 'content', 'description'] as const;
 
 /** Writes only the fields that are given. */
-export function editNode(edit: NodeEdit): MapChange {
+export function editNode({ over = {}, ...edit }: NodeEdit): MapChange {
   const { mindmap_id } = readPlace(edit.id);
-  return mapStep(mindmap_id, () => ({ nodes: [writeNode(edit)!] }));
+  return mapStep(mindmap_id, () => {
+    const written = writeNode(edit)!;
+    const { before, after } = written;
+    // Where the text stands already, the same call has come twice.
+    const isOvertaken = (field: (typeof CARD_TEXTS)[number]) =>
+      over[field] != null && before[field] !== over[field] && before[field] !== after[field];
+    if (CARD_TEXTS.some(isOvertaken)) throw new Error(OVERTAKEN);
+    return { nodes: [written] };
+  });
 }
 
 /** Adds a last child. */

@@ -126,6 +126,17 @@ it('leaves a title alone that was changed on another device and not here', async
   expect(map.pageMap()).toEqual(map.hostMap());
 });
 
+it('replaces what another device has written unheard only after telling so', async () => {
+  const { scope, keys } = map;
+  editNode({ id: Number(keys.A), content: '在手机上写的' });
+  const save = () => scope.edits.editNode(keys.A, { content: '新' });
+  await expect(save()).rejects.toThrow('这张卡刚在别处改过');
+  expect(map.storedNode(keys.A)).toMatchObject({ content: '在手机上写的' });
+  await map.settle();
+  await save();
+  expect(map.storedNode(keys.A)).toMatchObject({ content: '新' });
+});
+
 it('shows a map that has lost the card which was to be moved or deleted', async () => {
   const { scope, keys } = map;
   silenceErrors();

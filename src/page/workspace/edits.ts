@@ -98,22 +98,32 @@ export function createMapEdits(map: OpenMap, undo: UndoManager): WorkspaceEdits 
 
     addChild: (parentId, fields = NEW_CHILD) => edit('添加节点', null, () => addChild(parentId, fields)),
 
-    editNode: (nodeId, texts) =>
-      map
+    editNode(nodeId, texts) {
+      // Another device may have written the texts that nobody has changed here.
+      const { changed, over } = changedTexts(nodeOf(nodeId), texts);
+      return map
         .inTurn(async () => {
-          // Another device may have written the texts that nobody has changed here.
-          const changed = changedTexts(nodeOf(nodeId), texts);
           if (Object.keys(changed).length === 0) return;
-          done(await desktopAPI.db.editNode({ id: Number(nodeId), ...changed }));
+          done(await desktopAPI.db.editNode({ id: Number(nodeId), ...changed, over }));
         })
         .catch((error) => {
           map.reload();
           throw error;
-        }),
+        });
+    },
   };
 }
 
-function changedTexts(node: LightNode | undefined, texts: NodeTexts): NodeTexts {
-  const fields = Object.entries(texts) as [keyof NodeTexts, string][];
-  return Object.fromEntries(fields.filter(([field, text]) => text !== node?.[field]));
+/** Texts that differ from those on the card, with what they are written over. */
+function changedTexts(
+  node: LightNode | undefined,
+  texts: NodeTexts,
+): { changed: NodeTexts; over: NodeTexts } {
+  const fields = (Object.keys(texts) as (keyof NodeTexts)[]).filter(
+    (field) => texts[field] !== node?.[field],
+  );
+  return {
+    changed: Object.fromEntries(fields.map((field) => [field, texts[field]])),
+    over: Object.fromEntries(fields.map((field) => [field, node?.[field]])),
+  };
 }

@@ -110,7 +110,10 @@ export interface NodePatch extends Partial<Omit<NodeInput, 'mindmap_id' | 'from_
 export type NewChild = Omit<NodeInput, 'mindmap_id' | 'parent_id' | 'level' | 'sort_order'>;
 
 /** What people and AI write on a card, and whether its branch is folded. */
-export type NodeEdit = Pick<NodePatch, 'id' | 'title' | 'content' | 'description' | 'collapsed'>;
+export interface NodeEdit extends Pick<NodePatch, 'id' | 'title' | 'content' | 'description' | 'collapsed'> {
+  /** The texts that a person means to replace. Where others stand by now, nothing is written. */
+  over?: Pick<NodePatch, 'title' | 'content' | 'description'>;
+}
 
 export interface EdgeInput {
   mindmap_id: number;
