@@ -16,8 +16,9 @@ export function rowText(row: Row): string {
     const under = runs[at + 1];
     if (mark === '') {
       const letters = pieces.map(({ str }) => str).join('');
+      const before = runs[at - 1]?.pieces.findLast(({ str }) => str !== '')?.str ?? '';
       // The next number is no part of an exponent.
-      text += at > 0 && /\d$/.test(text) && /^\d/.test(letters) ? ` ${letters}` : letters;
+      text += /\d\d/.test(before.slice(-1) + letters[0]) ? ` ${letters}` : letters;
     } else if (under && isFraction(runs[at]!, under, text)) {
       text += fractionText(rowText(pieces), rowText(under.pieces));
       at++;

@@ -13,20 +13,25 @@ const LARGEST_OFFSET = 0.3;
 /** The line goes on so near, but a high bracket can stand between. */
 const FURTHEST = 3;
 const NEIGHBOURS = 8;
+/** More are no half of a fraction. */
+const MOST_PIECES = 100;
 
-/** One can hold another. */
-export function joinFractions(pieces: Row): Row {
+const DEEPEST = 4;
+
+/** One can hold others. */
+export function joinFractions(pieces: Row, depth = 0): Row {
   const joined: PdfText[] = [];
   let last: PdfText | undefined;
   for (let at = 0; at < pieces.length; at++) {
     const piece = pieces[at]!;
-    const isHalf = isWord(piece) && (!last || Math.abs(baseOf(last) - baseOf(piece)) > 1);
-    const fraction = isHalf ? readFraction(pieces, at) : null;
+    const step = last ? Math.abs(baseOf(last) - baseOf(piece)) : Number.POSITIVE_INFINITY;
+    const isScript = !!last && isSmall(piece, last.height) && step < last.height;
+    const fraction = isWord(piece) && !isScript && step > 1 ? readFraction(pieces, at) : null;
     joined.push(fraction?.piece ?? piece);
     if (fraction) at = fraction.end - 1;
-    if (isWord(piece)) last = joined.at(-1);
+    if (isWord(piece) && !isScript) last = joined.at(-1);
   }
-  return joined.length < pieces.length ? joinFractions(joined) : pieces;
+  return joined.length < pieces.length && depth < DEEPEST ? joinFractions(joined, depth + 1) : joined;
 }
 
 function readFraction(pieces: Row, start: number): { piece: PdfText; end: number } | null {
@@ -69,7 +74,7 @@ function endOfHalf(pieces: Row, start: number): number {
   let last: PdfText | undefined;
   /** The last one that is no script. */
   let letter: PdfText | undefined;
-  for (let at = start; at < pieces.length; at++) {
+  for (let at = start; at < Math.min(pieces.length, start + MOST_PIECES); at++) {
     const piece = pieces[at]!;
     if (!isWord(piece)) continue;
     letter ??= piece;

@@ -20,11 +20,9 @@ export function programsAmong<Each extends Line>(lines: readonly Each[]): Set<Ea
 
 function looksLikeProgram(lines: readonly Line[]): boolean[] {
   const isProgram = lines.map(({ program }) => program !== null && !CHINESE.test(program.text));
-  const size = Math.min(...lines.filter((_, at) => isProgram[at]).map((line) => line.size));
+  const size = smallest(lines.filter((_, at) => isProgram[at]).map((line) => line.size));
   const steps = stepsOf(lines);
-  const usualStep = Math.min(
-    ...steps.filter((step, at) => step > 0.9 * size && lines[at]!.size > 0.9 * size),
-  );
+  const usualStep = smallest(steps.filter((step, at) => step > 0.9 * size && lines[at]!.size > 0.9 * size));
   const isClose = steps.map((step) => step > 0 && step < 1.2 * usualStep);
   const follows = (at: number) => at > 0 && isProgram[at - 1]! && isClose[at - 1]!;
   const leads = (at: number) => !!isProgram[at + 1] && isClose[at]!;
@@ -40,14 +38,19 @@ function looksLikeProgram(lines: readonly Line[]): boolean[] {
 
 /** `lines` follow each other, also over the end of a page. */
 export function programText(lines: readonly (Line & { indent: number })[]): string {
-  const letter = Math.max(...lines.map(({ program }) => program?.letter ?? 0));
-  const least = Math.min(...lines.map(({ indent }) => indent));
+  const { letter } = lines.find(({ program }) => program)!.program!;
+  const least = smallest(lines.map(({ indent }) => indent));
   const steps = stepsOf(lines);
-  const usualStep = Math.min(...steps.filter((step) => step > 0));
+  const usualStep = smallest(steps.filter((step) => step > 0));
   const text = lines.map(({ text, program, indent }, at) => {
     const isApart = at > 0 && steps[at - 1]! > 1.6 * usualStep;
     const blanks = ' '.repeat(Math.round((indent - least) / letter));
     return (isApart ? '\n' : '') + blanks + (program?.text ?? text);
   });
   return programLines(text.join('\n')).join('\n');
+}
+
+/** Of a page or a program, which can have more lines than a function takes arguments. */
+function smallest(numbers: readonly number[]): number {
+  return numbers.reduce((least, each) => Math.min(least, each), Number.POSITIVE_INFINITY);
 }

@@ -29,7 +29,8 @@ export function withoutRunningHeads(pages: readonly Line[][], areSlides: boolean
       const isHead = (line: Line) =>
         pageNumbers(line).some((number) => numberings.has(number - page)) ||
         (line.size < largestHead &&
-          (isNeighbours(line) || (isAtUsualPlace(line) && isMadeOf(wordsOf(line), titles))));
+          (isNeighbours(line) ||
+            (isAtUsualPlace(line) && isTitle(line.text) && isMadeOf(wordsOf(line), titles))));
       return edge.every(isHead) ? edge : [];
     });
     return heads.length > 0 ? lines.filter((line) => !heads.includes(line)) : lines;
