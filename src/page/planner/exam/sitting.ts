@@ -30,32 +30,34 @@ export function createSitting(mindmapId: number) {
   const [resultId, setResultId] = createSignal<number>();
   const result = () => gradedPapers().find(({ id }) => id === resultId());
 
-  const [answers, setAnswers] = createSignal<Answers>({});
+  const [written, setWritten] = createSignal<Answers>({});
+  /** With what another device has handed in of a paper that could not be graded. */
+  const answers = () => ({ ...answersByOrdinal(openPaper()), ...written() });
   createEffect(
     on(
       createMemo(() => openPaper()?.id),
       (id) => {
         if (id === undefined) return;
         setResultId(id);
-        setAnswers({ ...answersByOrdinal(openPaper()!), ...readDraft<Answers>(draftName(id)) });
+        setWritten(readDraft<Answers>(draftName(id)) ?? {});
       },
     ),
   );
   // Another window of this browser may write on the same paper, and hand it in.
   const takeDraft = () => {
     const paper = openPaper();
-    if (paper) setAnswers({ ...answers(), ...readDraft<Answers>(draftName(paper.id)) });
+    if (paper) setWritten({ ...written(), ...readDraft<Answers>(draftName(paper.id)) });
   };
   window.addEventListener('storage', takeDraft);
   onCleanup(() => window.removeEventListener('storage', takeDraft));
 
   /** What was written here of a paper that was handed in on another device. */
   const unsent = (paper: ExamPaper): Answers => {
-    const written = readDraft<Answers>(draftName(paper.id)) ?? {};
+    const draft = readDraft<Answers>(draftName(paper.id)) ?? {};
     const isUnsent = ({ ordinal, answer }: ExamAnswer) =>
-      Boolean(written[ordinal]?.trim()) && written[ordinal] !== answer;
+      Boolean(draft[ordinal]?.trim()) && draft[ordinal] !== answer;
     return Object.fromEntries(
-      paper.answers.filter(isUnsent).map(({ ordinal }) => [ordinal, written[ordinal]!]),
+      paper.answers.filter(isUnsent).map(({ ordinal }) => [ordinal, draft[ordinal]!]),
     );
   };
   createEffect(() => {
@@ -90,7 +92,7 @@ export function createSitting(mindmapId: number) {
     writtenCount: () => Object.values(answers()).filter((text) => text.trim() !== '').length,
     write(ordinal: number, text: string): void {
       const name = draftName(openPaper()!.id);
-      setAnswers({ ...answers(), [ordinal]: text });
+      setWritten({ ...written(), [ordinal]: text });
       // Another window may have written since this one was told.
       keepDraft(name, { ...readDraft<Answers>(name), [ordinal]: text });
     },
@@ -116,5 +118,5 @@ export function createSitting(mindmapId: number) {
 
 export type Sitting = ReturnType<typeof createSitting>;
 
-const answersByOrdinal = (paper: ExamPaper): Answers =>
-  Object.fromEntries(paper.answers.map(({ ordinal, answer }) => [ordinal, answer]));
+const answersByOrdinal = (paper?: ExamPaper): Answers =>
+  Object.fromEntries(paper?.answers.map(({ ordinal, answer }) => [ordinal, answer]) ?? []);
