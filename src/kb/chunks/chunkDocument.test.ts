@@ -142,6 +142,19 @@ it('finds a table of contents that no heading announces, and another one behind 
   );
 });
 
+it.each([
+  ['a list in one paragraph', '植物教程\n\n-   光\n    -   叶子\n-   糖\n-   水'],
+  [
+    'the title of the book twice, and a name for itself',
+    '植物教程\n\n作者\n\n植物教程\n\n光\n\n糖\n\n水\n\n目录',
+  ],
+])('finds a table of contents that has %s', (_, contents) => {
+  const text = ['光', '叶子', '糖', '水'].map((title) => `${title}\n\n${title}是什么。`).join('\n\n');
+  const chapters = splitByChapterHeadings(`${contents}\n\n${text}`);
+  expect(chapters.slice(-3).map(({ title }) => title)).toEqual(['光', '糖', '水']);
+  expect(JSON.stringify(chapters).match(/叶子|糖|水/g)).toHaveLength(6);
+});
+
 it('takes no line of a fixed width for a heading that is the beginning of a sentence', () => {
   const text =
     'Chapter 1\n\nChapter 3 describes how the water of the river\nmoves, and where it goes from there.';

@@ -60,11 +60,15 @@ function isEntry(line: string): boolean {
   );
 }
 
+/** Some texts list their titles as items. */
+const ITEM = /^\s*[*•-]\s+/;
+
 /** The dots and blanks in front of a page's number make a short title long. */
 function linesOf(text: string): string[] {
   return text.split('\n').flatMap(
     (line) =>
       line
+        .replace(ITEM, '')
         .trim()
         .replace(/\s+/g, ' ')
         .replace(/(?:[.…·] ?){4,}/g, '…') || [],
@@ -94,11 +98,18 @@ export function isContentsHeading(line: string): boolean {
   return /^(?:目\s*录(?:\s*contents)?|目\s*次|(?:table of |short |brief )?contents)$/i.test(line.trim());
 }
 
-/** Among the lines up to the first sentence, which also hold the headings above that. */
 export function findContents(paragraphs: readonly string[]): Contents | null {
   const lines = paragraphs.map(linesOf);
-  const named = findNamed(lines);
-  const start = named ?? findUnnamed(lines);
+  const place = placeFrom(lines, findNamed(lines), true) ?? placeFrom(lines, findUnnamed(lines), false);
+  return place && { ...place, titles: titlesIn(paragraphs.slice(place.start, place.end)) };
+}
+
+/** Among the lines up to the first sentence, which also hold the headings above that. */
+function placeFrom(
+  lines: readonly string[][],
+  start: number,
+  isNamed: boolean,
+): Pick<Contents, 'start' | 'end'> | null {
   const sentence = lines.findIndex((each, at) => at >= start && !each.every(isEntry));
   if (start < 0 || sentence <= start) return null;
   const listed = lines
@@ -107,9 +118,8 @@ export function findContents(paragraphs: readonly string[]): Contents | null {
   const paged = lengthWithPages(listed);
   const length = paged || lengthWithoutPages(listed, readTitle(lines[sentence]![0]!));
   const end = start + length;
-  const isSure = named !== null && paged > 0;
-  const isContents = isSure || comeAgain(listed.slice(0, length).flat(), lines.slice(end));
-  return isContents ? { start, end, titles: titlesIn(paragraphs.slice(start, end)) } : null;
+  const isSure = isNamed && paged > 0;
+  return isSure || comeAgain(listed.slice(0, length).flat(), lines.slice(end)) ? { start, end } : null;
 }
 
 /** Some programs put a second one behind the text. */
@@ -128,34 +138,36 @@ export function withoutLastContents(paragraphs: string[]): string[] {
 /** Most of them, since a title can be spelled in another way. What else looks like titles would be missed. */
 function comeAgain(listed: readonly Title[], text: readonly string[][]): boolean {
   const names = new Set(text.flat().map((line) => readTitle(line).name));
-  return listed.filter(({ name }) => names.has(name)).length > 0.6 * listed.length;
+  return listed.filter(({ name }) => names.has(name)).length > 0.5 * listed.length;
 }
 
 /** Chapters can open with a list of their own sections, below their number and title. */
-function findNamed(lines: readonly string[][]): number | null {
+function findNamed(lines: readonly string[][]): number {
   const isChapter = (each: readonly string[]) =>
     each.every(isTitle) && isNumberedChapter(readTitle(each[0] ?? ''));
-  const start = lines.findIndex(
+  return lines.findIndex(
     ([first = ''], at) => isContentsHeading(first) && !lines.slice(Math.max(0, at - 2), at).some(isChapter),
   );
-  return start < 0 ? null : start;
 }
 
 const SHORTEST_CONTENTS = 3;
 
-/** Web pages often print none above it. Its titles come again in the text, there without a page. */
+/**
+ * Web pages often print none above it. Its titles come again in the text, there without a page. What comes again at once is
+ * the title of the book.
+ */
 function findUnnamed(lines: readonly string[][]): number {
   const sentence = lines.findIndex((each) => !each.every(isTitle));
-  const headings = new Map<string, number>();
-  for (const line of lines.flat()) {
+  const lastPlaces = new Map<string, number>();
+  for (const [at, line] of lines.flat().entries()) {
     const { name, hasPage } = readTitle(line);
-    if (!hasPage) headings.set(name, (headings.get(name) ?? 0) + 1);
+    if (!hasPage) lastPlaces.set(name, at);
   }
-  const isListed = lines.slice(0, Math.max(0, sentence)).map(([first = '']) => {
-    const { name, hasPage } = readTitle(first);
-    return (headings.get(name) ?? 0) > (hasPage ? 0 : 1);
-  });
-  return isListed.filter(Boolean).length < SHORTEST_CONTENTS ? -1 : isListed.indexOf(true);
+  const listed = lines
+    .slice(0, Math.max(0, sentence))
+    .flatMap((each, paragraph) => each.map((line) => ({ name: readTitle(line).name, paragraph })))
+    .filter(({ name }, at) => (lastPlaces.get(name) ?? 0) >= at + SHORTEST_CONTENTS);
+  return listed.length < SHORTEST_CONTENTS ? -1 : listed[0]!.paragraph;
 }
 
 /** 0 when only a few of the titles happen to end in a number. */
@@ -189,7 +201,7 @@ function titlesIn(paragraphs: readonly string[]): Contents['titles'] {
   const entries = paragraphs
     .flatMap((paragraph) => paragraph.split('\n'))
     .filter((line) => line.trim() !== '' && !isContentsHeading(line))
-    .map((line) => ({ ...readTitle(line), level: line.search(/\S/) }));
+    .map((line) => ({ ...readTitle(line.replace(ITEM, '')), level: line.search(/\S/) }));
   const numbered = entries.findIndex(isNumberedChapter);
   const names = new Map<string, number>();
   for (const { name, level } of numbered < 0 ? entries : entries.slice(0, numbered))
