@@ -15,3 +15,16 @@ it('finds the chapters of a book that stands in a single file', async () => {
     ['第二章 糖', 29_006],
   ]);
 });
+
+it('begins a chapter at its heading, though that stands on several lines below the end of another one', async () => {
+  const html = `<p>1 光</p><p>叶子吃光。</p><a id="p7"></a><p>水也要。</p><p>2</p><p>糖和</p><p>Python</p><p>糖是甜的。</p>`;
+  const entries = [
+    { title: '1 光', level: 1, place: '' },
+    { title: '2 糖和 Python', level: 1, place: 'p7' },
+  ];
+  const { chapters = [] } = await readChapters([{ entries, html }]);
+  expect(chapters.map(({ content }) => content.replace(/\n+/g, '|'))).toEqual([
+    '1 光|叶子吃光。|水也要。',
+    '2|糖和|Python|糖是甜的。',
+  ]);
+});

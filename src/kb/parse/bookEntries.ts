@@ -48,6 +48,8 @@ function isNamed(lines: readonly string[], place: number, title: string): boolea
   return heading.includes(title) || title.includes(heading) || readTitle(heading).number !== '';
 }
 
+const MOST_LINES_BELOW = 2;
+
 /** The last ones first. */
 function linesByTitle({ lines, headings, links }: Page): Map<string, number[]> {
   const found = new Map<string, number[]>();
@@ -55,15 +57,14 @@ function linesByTitle({ lines, headings, links }: Page): Map<string, number[]> {
     if (found.has(title)) found.get(title)!.push(line);
     else found.set(title, [line]);
   };
-  let below = '';
+  let below: string[] = [];
   for (let line = lines.length - 1; line >= 0; line--) {
     const title = lines[line]!.length > LONGEST_TITLE ? '' : withoutBlanks(lines[line]!);
     if (title !== '' && (headings.has(line) || !links.has(line))) {
-      add(title, line);
-      // Its number can stand above it.
-      if (below !== '') add(title + below, line);
+      // Its number can stand above it, and what is set in another font below.
+      for (let end = 0; end <= below.length; end++) add(title + below.slice(0, end).join(''), line);
     }
-    if (lines[line] !== '') below = title;
+    if (lines[line] !== '') below = title === '' ? [] : [title, ...below].slice(0, MOST_LINES_BELOW);
   }
   return found;
 }
