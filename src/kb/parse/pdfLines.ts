@@ -1,4 +1,5 @@
 import { markOf } from './listItems.ts';
+import { lowerBrackets } from './pdfBrackets.ts';
 import { plainCharacters } from './pdfCharacters.ts';
 import { FixedFonts, type ProgramLine, readProgramLine } from './pdfFonts.ts';
 import { rowText } from './pdfFormulas.ts';
@@ -40,7 +41,9 @@ export function stepsOf(lines: readonly Line[]): number[] {
 /** The lines of a page in reading order. */
 export function linesOf(pieces: readonly PdfText[], fonts = new FixedFonts()): Line[] {
   fonts.read(pieces);
-  return inPageOrder(joinLimits(rowsOf(joinFractions(pieces))).map((row) => toLine(row, fonts)));
+  return inPageOrder(
+    joinLimits(rowsOf(lowerBrackets(joinFractions(pieces)))).map((row) => toLine(row, fonts)),
+  );
 }
 
 function toLine(row: Row, fonts: FixedFonts): Line {
