@@ -114,12 +114,30 @@ function joinLimits(rows: readonly Row[]): Row[] {
         .slice(at + 1, end)
         .flat()
         .filter(isWord);
-      row = [...row, ...limits.sort((a, b) => leftOf(a) - leftOf(b)), ...rows[end]!];
+      row = [...row, ...inFormulaOrder(limits), ...rows[end]!];
       at = end;
     }
     joined.push(row);
   }
   return joined;
+}
+
+/** Each operator, then what stands below it, then what stands above: all of that can be wider than the operator. */
+function inFormulaOrder(limits: readonly PdfText[]): PdfText[] {
+  const sorted = limits.toSorted((a, b) => leftOf(a) - leftOf(b));
+  const operators = sorted.filter(isOperator);
+  if (operators.length === 0) return sorted;
+  const middleOf = (piece: PdfText) => (leftOf(piece) + rightOf(piece)) / 2;
+  const distance = (piece: PdfText, operator: PdfText) => Math.abs(middleOf(piece) - middleOf(operator));
+  const ownerOf = (piece: PdfText) =>
+    operators.reduce((near, each) => (distance(piece, each) < distance(piece, near) ? each : near));
+  return operators.flatMap((operator) => {
+    const own = sorted.filter((piece) => piece !== operator && ownerOf(piece) === operator);
+    const bases = own.map(baseOf);
+    const middle = (Math.min(...bases) + Math.max(...bases)) / 2;
+    const isHigh = (piece: PdfText) => baseOf(piece) > middle;
+    return [operator, ...own.filter((piece) => !isHigh(piece)), ...own.filter(isHigh)];
+  });
 }
 
 const MOST_LIMITS = 4;

@@ -33,3 +33,16 @@ it('leaves a bracket that ends its line above the next one', () => {
     'a)',
   ]);
 });
+
+it('reads the limits of a sum behind it, though browsers print the upper one first', () => {
+  const lines = read(
+    ['s =', 20, 700, 18],
+    ['n', 46, 712, 4, 7],
+    ['∑', 40, 700, 16],
+    ['i', 39, 688, 3, 7],
+    ['=', 43, 688, 6, 7],
+    ['1', 52, 688, 4, 7],
+    ['x', 58, 700, 6],
+  );
+  expect(lines).toEqual(['s =∑_(i=1)^nx']);
+});
