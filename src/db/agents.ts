@@ -20,7 +20,16 @@ export function createAgent({ name, persona, voice }: AgentInput): Agent {
   return getAgent(insertRow('agents', agent))!;
 }
 
-export function updateAgent(id: number, { name, persona, voice }: AgentInput): Agent | null {
+/** Writes over nothing else than `over`, if that is given. */
+export function updateAgent(
+  id: number,
+  { name, persona, voice }: AgentInput,
+  over?: AgentInput,
+): Agent | null {
+  const present = getAgent(id);
+  const isOther = (field: keyof AgentInput) => over && present && present[field] !== over[field];
+  if ((['name', 'persona', 'voice'] as const).some(isOther))
+    throw new Error('他刚在别处改过，请再按一次保存');
   updateRow('agents', id, { name: name.trim(), persona, voice, updated_at: nowUnixSeconds() });
   return getAgent(id);
 }

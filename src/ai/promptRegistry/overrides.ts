@@ -47,7 +47,13 @@ export function resolvePromptBlocks(
   });
 }
 
-export function setPromptBlockOverride(specId: string, blockId: string, text: string): PromptEditResult {
+/** Writes over no other text than `over`, if that is given. */
+export function setPromptBlockOverride(
+  specId: string,
+  blockId: string,
+  text: string,
+  over?: string,
+): PromptEditResult {
   const spec = findPromptSpec(specId);
   const block = spec && allPromptBlocks(spec).find(({ id }) => id === blockId);
   if (!block) return refused('提示词注册表里没有这一块');
@@ -65,8 +71,11 @@ export function setPromptBlockOverride(specId: string, blockId: string, text: st
     );
   }
 
-  const override = { text, factoryHash: factoryHash(block.text) };
   const edits = getPromptOverrides();
+  const present = edits.get(blockId)?.text ?? block.text;
+  if (over !== undefined && over !== present) return refused('这一段刚在别处改过，请再按一次保存');
+
+  const override = { text, factoryHash: factoryHash(block.text) };
   store?.put(blockId, specId, override);
   overrides = new Map(edits).set(blockId, override);
   return { ok: true };

@@ -16,6 +16,10 @@ it('takes only texts of an agent, and its id also as text', () => {
     voice: '',
   });
   expect(call('update', '9', { name: '小木' })).toEqual({ id: 9, name: '小木', persona: '', voice: '' });
+  const save = (persona: string) =>
+    call('update', 9, { name: '小木', persona }, { name: '小木', persona: '' });
+  expect(save('一')).toMatchObject({ persona: '一' });
+  expect(() => save('二')).toThrow('他刚在别处改过');
   expect(call('remove', '9')).toBe(true);
   expect(call('remove', 9)).toBe(true);
 });

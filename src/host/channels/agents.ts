@@ -7,9 +7,9 @@ import { requirePositiveId } from './arguments.ts';
 export const agentHandlers: ChannelGroup<'agent'> = {
   'agent:list': () => listAgents(),
   'agent:create': (payload) => createAgent(requireName(payload, '要给这个 Agent 起个名字')),
-  'agent:update': (id, payload) => {
+  'agent:update': (id, payload, over) => {
     const input = requireName(payload, '名字不能空着');
-    const agent = updateAgent(requirePositiveId(id, 'Agent id'), input);
+    const agent = updateAgent(requirePositiveId(id, 'Agent id'), input, over && normalizeAgentInput(over));
     if (!agent) throw new Error('这个 Agent 已经不在了');
     return agent;
   },

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { setLogSink } from '../../shared/log.ts';
+import type { PromptBlueprint } from '../../shared/records/prompt.ts';
 import { CHANNEL_HANDLERS } from './table.ts';
 
 test('arguments of a wrong type change nothing and are answered in words', () => {
@@ -10,6 +11,16 @@ test('arguments of a wrong type change nothing and are answered in words', () =>
   });
   expect(CHANNEL_HANDLERS['prompts:revertBlock']('ai.expand.scope')).toBe(true);
   expect(CHANNEL_HANDLERS['prompts:revertSpec']('ai.none')).toBe(0);
+});
+
+test('of two who write on one text at the same moment, the second hears of the first', () => {
+  const set = CHANNEL_HANDLERS['prompts:set'];
+  const before = CHANNEL_HANDLERS['prompts:blueprint']('ai.expand') as PromptBlueprint;
+  const { effectiveText } = before.blocks.find(({ id }) => id === 'ai.expand.scope')!;
+  expect(set('ai.expand', 'ai.expand.scope', '一', effectiveText)).toEqual({ ok: true });
+  expect(set('ai.expand', 'ai.expand.scope', '二', effectiveText)).toMatchObject({ ok: false });
+  expect(set('ai.expand', 'ai.expand.scope', '二', '一')).toEqual({ ok: true });
+  CHANNEL_HANDLERS['prompts:revertBlock']('ai.expand.scope');
 });
 
 test('a blueprint that is not there fails, and the log names it', () => {

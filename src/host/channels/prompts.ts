@@ -12,8 +12,8 @@ import { asText } from '../../shared/looseValues.ts';
 export const promptHandlers: ChannelGroup<'prompts'> = {
   'prompts:groups': () => groupPromptSpecsByModule(),
   'prompts:blueprint': (specId) => getPromptBlueprint(asText(specId)),
-  'prompts:set': (specId, blockId, text) =>
-    setPromptBlockOverride(String(specId), String(blockId), asText(text)),
+  'prompts:set': (specId, blockId, text, over) =>
+    setPromptBlockOverride(String(specId), String(blockId), asText(text), over),
   'prompts:revertBlock': (blockId) => {
     revertPromptBlock(String(blockId));
     return true;

@@ -60,7 +60,7 @@ export function AgentForm(props: AgentFormProps) {
         const input = { name: name.trim(), persona, voice };
         const saved = await (id === NEW_AGENT
           ? desktopAPI.agents.create(input)
-          : desktopAPI.agents.update(id, input));
+          : desktopAPI.agents.update(id, input, stored()));
         await agentList().reload();
         dropDraft(id);
         props.onChoose(saved.id);

@@ -47,7 +47,7 @@ export function PromptBlockEditor(props: PromptBlockEditorProps) {
       await props.onChanged();
       // The notice comes first; who presses again has read it.
       if (isOvertaken(props.block) && !isTold) return;
-      const result = await desktopAPI.prompts.set(specId, block.id, draft()!);
+      const result = await desktopAPI.prompts.set(specId, block.id, draft()!, props.block.effectiveText);
       if (!result.ok) throw new Error(result.error || '没能保存');
       await props.onChanged();
       dropDraft(block.id);
