@@ -6,6 +6,8 @@ it.each([
   ['递 链 把 光 能 变 成 化 学 能 。 The end', '递链把光能变成化学能。 The end'],
   ['阶段 场所 产物', '阶段 场所 产物'],
   ['前\0后', '前后'],
+  ['3^‾x + ˆy', '3x̄ + ŷ'],
+  ['3^‾x + ˆy', '3x̄ + ŷ'],
 ])('reads %j as %j', (text, plain) => {
   expect(plainCharacters(text)).toBe(plain);
 });

@@ -20,7 +20,7 @@ const ACCENT_BEFORE =
 export function plainCharacters(text: string): string {
   return withoutRadicals(text)
     .replace(STRETCHED_LINE, (line) => line.replaceAll(' ', ''))
-    .replace(/([¯ˆ˜˙ˇ])\s*(\p{L})/gu, (_, sign, letter) => accented(letter, sign)!)
+    .replace(/\^?([¯‾ˆ˜˙ˇ])\s*(\p{L})/gu, (_, sign, letter) => accented(letter, sign)!)
     .replace(ACCENT_BEFORE, '$2$4$5$1$3');
 }
 
