@@ -7,7 +7,6 @@ it.each([
   ['阶段 场所 产物', '阶段 场所 产物'],
   ['前\0后', '前后'],
   ['3^‾x + ˆy', '3x̄ + ŷ'],
-  ['3^‾x + ˆy', '3x̄ + ŷ'],
 ])('reads %j as %j', (text, plain) => {
   expect(plainCharacters(text)).toBe(plain);
 });
