@@ -92,6 +92,7 @@ export function createMapCopy(
     reload,
     hear,
     catchUp,
+    version: () => shownVersion,
     /** Shows a map as the database holds it: the given one, or again the one that is open. */
     load: (mindmap?: Pick<Mindmap, 'id'>, options: LoadOptions = {}) =>
       inTurn(async () => {

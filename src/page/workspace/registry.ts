@@ -74,9 +74,11 @@ export async function restoreOpenWorkspaces(): Promise<void> {
  */
 export async function catchUpOpenWorkspaces(): Promise<void> {
   await Promise.all(
-    workspaces().map(async ({ mindmapId, expire }) => {
+    workspaces().map(async ({ mindmapId, scope, expire }) => {
+      const shown = scope.version();
       const mindmap = await desktopAPI.db.getMindmap(mindmapId).catch(() => undefined);
-      if (mindmap) expire(mindmap.version);
+      // Versions only grow, unless somebody has put an older copy of the data folder back.
+      if (mindmap) expire(mindmap.version < shown ? undefined : mindmap.version);
       else if (mindmap === null && !isDialogOpenOn(mindmapId)) closeWorkspace(mindmapId);
     }),
   );

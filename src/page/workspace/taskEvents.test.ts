@@ -120,6 +120,14 @@ it('opens the task center when a task fails that was started on this page, howev
 describe('what happened while the connection was broken', () => {
   const resume = () => window.dispatchEvent(new Event(EVENTS_RESUMED));
 
+  it('shows the map of an older data folder that was put back while the page was open', async () => {
+    addChild(Number(keys.A), { title: '还没写' });
+    await workspace.load();
+    getDatabase().exec(`DELETE FROM nodes WHERE title = '还没写'; UPDATE mindmaps SET version = version - 1`);
+    resume();
+    await eventually(() => expect(titles()).not.toContain('还没写'));
+  });
+
   it('is made up for: the map is read again if it has changed, and tasks come to their end', async () => {
     const id = start('expand');
     updateTask(id, { status: 'completed' });
