@@ -18,6 +18,8 @@ export async function postJson(
     headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body),
     signal,
+    // Keys stand also in bodies, which would go along to wherever a service sends us on.
+    redirect: 'error',
   });
   return { ok: response.ok, status: response.status, fields: jsonFields(await response.text()) };
 }

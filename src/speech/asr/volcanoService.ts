@@ -98,7 +98,7 @@ async function probe(
   try {
     return await withinTime(ASR_PROBE_TIMEOUT_MS, async (signal) => {
       const headers = volcanoAsrHeaders(credentials, tier, randomUUID());
-      const response = await fetch(asrUrl(endpoint), { headers, signal });
+      const response = await fetch(asrUrl(endpoint), { headers, signal, redirect: 'error' });
       const logId = response.headers.get('x-tt-logid');
       // Before it is cut: half a key would stay behind.
       const reason = httpErrorSnippet(withoutKeys(await response.text(), credentials));

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonRequest, JsonServer } from '../../../fakes/jsonServer.ts';
 import { speechAnswer } from '../../../fakes/speech.ts';
 import { speak } from '../../../fakes/voice.ts';
@@ -170,6 +172,26 @@ test.each(['custom_1', 'S_1'])('the cloned voice %s is heard to the end of its s
   });
   await expect(ttsAudioSrc('水', null)).rejects.toThrow('TTS 403 45000030: requested resource not granted');
 });
+
+test.each(['S_1', 'BV001_streaming'])(
+  'no key of the voice %s follows a service that sends its callers on',
+  async (voice) => {
+    const elsewhere = services.speech();
+    const service = createServer((request, response) => {
+      request.resume();
+      response.writeHead(307, { location: elsewhere.url + request.url }).end();
+    });
+    await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
+    onTestFinished(() => void service.close());
+    vi.stubEnv(
+      'QUORVANTILE_VOLCANO_SPEECH_URL',
+      `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
+    );
+    saveTtsConfig({ provider: 'volcano', volcano: { voice, api_key: 'key', app_id: '1', token: 'token' } });
+    await expect(ttsAudioSrc('水', null)).rejects.toThrow();
+    expect(elsewhere.requests).toEqual([]);
+  },
+);
 
 test.each([
   ['TTS 200 45000000: quota exceeded for types: concurrency', true],

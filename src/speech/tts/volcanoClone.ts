@@ -48,6 +48,8 @@ async function requestSpeech({ voice, apiKey }: TtsCredentials, text: string, re
         },
       }),
       signal,
+      // The key would go along to wherever the service sends us on.
+      redirect: 'error',
     });
     // Before a failure quotes a part of it: half a key would stay behind.
     const body = withoutSecret(await response.text(), apiKey);
