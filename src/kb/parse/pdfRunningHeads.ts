@@ -22,31 +22,32 @@ export function withoutRunningHeads(pages: readonly Line[][], areSlides: boolean
   const isAtUsualPlace = headPlace(edges);
   const titles = new Set<string>();
   return pages.map((lines, page) => {
-    for (const line of lines) if (!isAtUsualPlace(line) && isTitle(line.text)) titles.add(wordsOf(line));
+    for (const line of lines)
+      if (!isAtUsualPlace(line) && isTitle(line.text.replace(/[?？]$/, ''))) titles.add(wordsOf(line));
     const heads = edges[page]!.flatMap((edge, side) => {
       const isNeighbours = (line: Line) =>
         NEIGHBOURS.some((step) => edges[page + step]?.[side]?.some((other) => isRepeated(line, other, step)));
       const isHead = (line: Line) =>
         pageNumbers(line).some((number) => numberings.has(number - page)) ||
         (line.size < largestHead &&
-          (isNeighbours(line) ||
-            (isAtUsualPlace(line) && isTitle(line.text) && isMadeOf(wordsOf(line), titles))));
+          (isNeighbours(line) || (isAtUsualPlace(line) && isMadeOf(wordsOf(line), titles))));
       return edge.every(isHead) ? edge : [];
     });
     return heads.length > 0 ? lines.filter((line) => !heads.includes(line)) : lines;
   });
 }
 
-/** Without blanks, and in small letters: some heads are printed in capitals. */
+/** Without blanks and dots, and in small letters: some heads are printed in capitals, and "1.2" as "1.2.". */
 function wordsOf({ text }: Line): string {
-  return text.replace(/\s+/g, '').toLowerCase();
+  return text.replace(/[\s.]+/g, '').toLowerCase();
 }
 
-/** Of one title, or of those of a chapter and its section. */
-function isMadeOf(words: string, titles: ReadonlySet<string>): boolean {
-  return Array.from(words).some(
-    (_, at) => titles.has(words.slice(at)) && (at === 0 || titles.has(words.slice(0, at))),
-  );
+/** Of one title, or of those of a chapter and its section; the number of a chapter often stands above its name. */
+function isMadeOf(words: string, titles: ReadonlySet<string>, most = 3): boolean {
+  if (titles.has(words)) return true;
+  const isSplit = (_: string, at: number) =>
+    titles.has(words.slice(0, at)) && isMadeOf(words.slice(at), titles, most - 1);
+  return most > 1 && Array.from(words).some(isSplit);
 }
 
 /**

@@ -154,16 +154,23 @@ it('leaves out the heads of pages, and joins the sentences that a page has cut',
   ]);
 });
 
-it('leaves out heads that name the section which begins on their page', async () => {
-  const sections = ['1 光', '2 Sugar', '3 水', '4 空气'];
+it.each([
+  ['the section', (title: string) => title.toUpperCase()],
+  [
+    'the chapter and the section',
+    (title: string) => `CHAPTER 1. 植物 ${title.replace(' ', '. ').toUpperCase()}`,
+  ],
+])('leaves out heads that name %s which begins on their page', async (_, headOf) => {
+  const sections = ['1 光', '2 Sugar', '3 水是什么？', '4 空气'];
   const pages = sections.map((title, page) => [
-    { text: title.toUpperCase(), x: 300, y: 750 },
+    { text: headOf(title), x: 300, y: 750, size: 6 },
     ...printed('叶子吸收阳光，把水和空气变成糖，再把它拿到根里。', '根从土里吸水。'),
     { text: title, y: 655 - 15 * page },
     { text: '叶子又用它造糖，一部分存在根里。', y: 625 - 15 * page },
   ]);
+  pages[0]!.push({ text: 'Chapter 1', y: 500 }, { text: '植物', y: 470 });
   const { text } = await pdf(...pages);
-  expect(text.match(/^\d .+/gm)).toEqual(sections);
+  expect(text.match(/^(?:\d|CHAPTER) .+/gm)).toEqual(sections);
 });
 
 it('reads the slides of a talk once, without the lines at their edge', async () => {
