@@ -3,7 +3,7 @@ import { checkLength, DAMAGED_FILE, type ParsedDocument, UnreadableFile } from '
 import { parseDocx } from './docx.ts';
 import { parseEpub } from './epub.ts';
 import { parseMobi } from './mobi.ts';
-import { parsePdf } from './pdf.ts';
+import { parsePdf } from './pdf/readPdf.ts';
 import { readTextFile } from './textFile.ts';
 import { readUnderlinedTitles } from './underlinedTitles.ts';
 

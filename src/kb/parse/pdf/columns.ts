@@ -1,5 +1,5 @@
 /** Where the lines of a PDF stand among those around them. */
-import { type Line, stepsOf } from './pdfLines.ts';
+import { type Line, stepsOf } from './lines.ts';
 
 export interface PlacedLine extends Line {
   page: number;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { plainCharacters, plainProgram } from './pdfCharacters.ts';
+import { plainCharacters, plainProgram } from './characters.ts';
 
 it.each([
   ['第⼀章 光合作⽤的⾷物⻓度', '第一章 光合作用的食物长度'],

@@ -1,6 +1,6 @@
 /** What makes a formula of letters is where they stand. In one line of text that becomes signs. */
-import { fractionText, type ScriptMark, scriptText } from './formulaText.ts';
-import { baseOf, isOperator, isSmall, isWord, measure, type PdfText, type Row } from './pdfRows.ts';
+import { fractionText, type ScriptMark, scriptText } from '../formulaText.ts';
+import { baseOf, isOperator, isSmall, isWord, measure, type PdfText, type Row } from './rows.ts';
 
 /** Pieces that stand equally high. */
 interface Run {

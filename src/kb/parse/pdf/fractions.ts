@@ -2,9 +2,9 @@
  * The halves of a fraction stand above and below the line to which it belongs. Read one after the other they would make
  * another number.
  */
-import { fractionText } from './formulaText.ts';
-import { rowText } from './pdfFormulas.ts';
-import { baseOf, isSmall, isWord, leftOf, measure, type PdfText, type Row, rightOf } from './pdfRows.ts';
+import { fractionText } from '../formulaText.ts';
+import { rowText } from './formulas.ts';
+import { baseOf, isSmall, isWord, leftOf, measure, type PdfText, type Row, rightOf } from './rows.ts';
 
 /** How far one is below the other. This and all that follow are times the size of the letters. */
 const [LEAST_DROP, LARGEST_DROP] = [1.15, 2.5];

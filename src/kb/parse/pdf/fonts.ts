@@ -1,6 +1,6 @@
 /** Programs are printed in fonts whose letters are all equally wide. Few files say which those are. */
-import { CHINESE, plainProgram } from './pdfCharacters.ts';
-import { baseOf, isWord, leftOf, type PdfText, type Row, rightOf } from './pdfRows.ts';
+import { CHINESE, plainProgram } from './characters.ts';
+import { baseOf, isWord, leftOf, type PdfText, type Row, rightOf } from './rows.ts';
 
 const PLAIN_WORDS = /^(?=.*[a-z])[ -~]{2,}$/i;
 /** How far the widths of equally wide letters can lie apart, times the size. */

@@ -2,14 +2,14 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { isChapterHeading } from '../chunks/sections.ts';
-import { checkLength, type ParsedDocument, UnreadableFile } from './document.ts';
-import { describeEmptyPages } from './pdfEmptyPages.ts';
-import { FixedFonts } from './pdfFonts.ts';
-import { type Line, linesOf } from './pdfLines.ts';
-import { readChapterTitles } from './pdfOutline.ts';
-import { paragraphsOf } from './pdfParagraphs.ts';
-import { withoutRunningHeads } from './pdfRunningHeads.ts';
+import { isChapterHeading } from '../../chunks/sections.ts';
+import { checkLength, type ParsedDocument, UnreadableFile } from '../document.ts';
+import { describeEmptyPages } from './emptyPages.ts';
+import { FixedFonts } from './fonts.ts';
+import { type Line, linesOf } from './lines.ts';
+import { readChapterTitles } from './outline.ts';
+import { paragraphsOf } from './paragraphs.ts';
+import { withoutRunningHeads } from './runningHeads.ts';
 
 /** Less is what remains of a scanned book: page numbers and stamps. */
 const SHORTEST_TEXT = 50;

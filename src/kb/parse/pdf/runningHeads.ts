@@ -2,8 +2,8 @@
  * Books repeat their title, that of the chapter and the page's number at the edges of their pages. There they would cut
  * sentences in two, and stand among the passages.
  */
-import { isTitle } from '../chunks/contents.ts';
-import { type Line, stepsOf, WIDE_GAP } from './pdfLines.ts';
+import { isTitle } from '../../chunks/contents.ts';
+import { type Line, stepsOf, WIDE_GAP } from './lines.ts';
 
 /** Left and right pages have heads of their own. */
 const NEIGHBOURS = [-2, -1, 1, 2];

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { FixedFonts } from './pdfFonts.ts';
-import { linesOf } from './pdfLines.ts';
-import { paragraphsOf } from './pdfParagraphs.ts';
+import { FixedFonts } from './fonts.ts';
+import { linesOf } from './lines.ts';
+import { paragraphsOf } from './paragraphs.ts';
 
 const LETTER = 6;
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { linesOf } from './pdfLines.ts';
-import { paragraphsOf } from './pdfParagraphs.ts';
+import { linesOf } from './lines.ts';
+import { paragraphsOf } from './paragraphs.ts';
 
 /** Lines of letters of size 10, each with the place where it begins and the one where it ends. */
 const page = (...lines: [text: string, left: number, right: number, size?: number][]) =>

@@ -1,4 +1,4 @@
-import { baseOf, isOperator, isSmall, isWord, leftOf, type PdfText, type Row, rightOf } from './pdfRows.ts';
+import { baseOf, isOperator, isSmall, isWord, leftOf, type PdfText, type Row, rightOf } from './rows.ts';
 
 const [OPENING, CLOSING] = [/^\s*[([{|]\s*$/, /^\s*[)\]}|]\s*$/];
 const NEIGHBOURS = 8;

@@ -1,7 +1,8 @@
 /** Programs in a PDF keep their lines and indents, which say as much as their words. */
-import { CHINESE } from './pdfCharacters.ts';
-import { type Line, stepsOf } from './pdfLines.ts';
-import { isProgram as isProgramText, programLines } from './programText.ts';
+
+import { isProgram as isProgramText, programLines } from '../programText.ts';
+import { CHINESE } from './characters.ts';
+import { type Line, stepsOf } from './lines.ts';
 
 /** Of the lines of a page, those that belong to programs. */
 export function programsAmong<Each extends Line>(lines: readonly Each[]): Set<Each> {

@@ -1,9 +1,9 @@
-import { markOf } from './listItems.ts';
-import { lowerBrackets } from './pdfBrackets.ts';
-import { plainCharacters } from './pdfCharacters.ts';
-import { FixedFonts, type ProgramLine, readProgramLine } from './pdfFonts.ts';
-import { rowText } from './pdfFormulas.ts';
-import { joinFractions } from './pdfFractions.ts';
+import { markOf } from '../listItems.ts';
+import { lowerBrackets } from './brackets.ts';
+import { plainCharacters } from './characters.ts';
+import { FixedFonts, type ProgramLine, readProgramLine } from './fonts.ts';
+import { rowText } from './formulas.ts';
+import { joinFractions } from './fractions.ts';
 import {
   baseOf,
   endsWithOperator,
@@ -16,7 +16,7 @@ import {
   type PdfText,
   type Row,
   rightOf,
-} from './pdfRows.ts';
+} from './rows.ts';
 
 export interface Line extends Measures {
   text: string;

@@ -1,8 +1,8 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { isTitle, readTitle, withoutBlanks } from '../chunks/contents.ts';
-import { type Heading, longChaptersAmong } from './chapterTitles.ts';
-import { headingsByLook } from './headingsByLook.ts';
-import type { PdfParagraph } from './pdfParagraphs.ts';
+import { isTitle, readTitle, withoutBlanks } from '../../chunks/contents.ts';
+import { type Heading, longChaptersAmong } from '../chapterTitles.ts';
+import { headingsByLook } from '../headingsByLook.ts';
+import type { PdfParagraph } from './paragraphs.ts';
 
 type Entry = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number];
 

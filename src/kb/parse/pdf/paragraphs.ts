@@ -2,13 +2,13 @@
  * The lines of a PDF become paragraphs again, or no search would find a Chinese word that a line has cut in two, and no
  * reader a paragraph.
  */
-import { isContentsLine } from '../chunks/contents.ts';
-import type { PrintedParagraph } from './headingsByLook.ts';
-import { beginsItem } from './listItems.ts';
-import { CHINESE } from './pdfCharacters.ts';
-import { DEEPEST_INDENT, type PlacedLine, placeLines } from './pdfColumns.ts';
-import { type Line, SENTENCE_END, WIDE_GAP } from './pdfLines.ts';
-import { programsAmong, programText } from './pdfPrograms.ts';
+import { isContentsLine } from '../../chunks/contents.ts';
+import type { PrintedParagraph } from '../headingsByLook.ts';
+import { beginsItem } from '../listItems.ts';
+import { CHINESE } from './characters.ts';
+import { DEEPEST_INDENT, type PlacedLine, placeLines } from './columns.ts';
+import { type Line, SENTENCE_END, WIDE_GAP } from './lines.ts';
+import { programsAmong, programText } from './programs.ts';
 
 /** With the place of its first line. */
 export interface PdfParagraph extends PrintedParagraph {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { linesOf } from './pdfLines.ts';
+import { linesOf } from './lines.ts';
 
 /** Letters of size 10, as TeX sets them: each line of a formula ends where the next piece stands higher or lower. */
 const read = (...pieces: [str: string, left: number, base: number, width: number, height?: number][]) =>

@@ -1,4 +1,4 @@
-import { accented } from './formulaText.ts';
+import { accented } from '../formulaText.ts';
 
 /**
  * PDF files store shapes, and the way back to characters goes wrong in known ways: common characters come as the radicals
