@@ -1,4 +1,6 @@
 import { raisedText } from './formulaText.ts';
+import { ListNumbers } from './ListNumbers.ts';
+import { markOf } from './listItems.ts';
 import { isProgram, programLines } from './programText.ts';
 
 /** The text of a web page in the lines that a reader sees. */
@@ -21,6 +23,8 @@ const HARD_BLANKS = /[ \ue000]+/g;
 const INDENT = /^[ \ue000]{2}/;
 /** A longer one is no value in a table, but the text of a page that a table lays out. */
 const LONGEST_VALUE = 80;
+/** Some lists have numbers in their text, and hide their own. */
+const HAS_NUMBER = /[\d①-⑳一二三四五六七八九十]/;
 
 /** Where a file breaks its lines is its own affair. Paragraphs between which it does so stand apart. */
 export class PageWriter implements Page {
@@ -45,6 +49,9 @@ export class PageWriter implements Page {
   #cell: number | null = null;
   #raised: string | null = null;
   #program: string[] | null = null;
+  readonly #lists = new ListNumbers();
+  /** Of the item that has no text yet. */
+  #number = '';
 
   mark(id: string): void {
     this.places.set(id, this.lines.length);
@@ -131,6 +138,7 @@ export class PageWriter implements Page {
       this.#cell = null;
       this.#endLine();
       if (this.#isIndented) this.#endIndentedParagraph();
+      this.#placeNumber();
       this.#start = this.lines.length;
       this.#rank = rank;
       this.#isBehindRow = false;
@@ -146,6 +154,38 @@ export class PageWriter implements Page {
       : text.split('\n').map((line) => line.trim().replace(/ +/g, ' '));
     for (const line of lines) this.lines.push(line);
     this.#isIndented = false;
+  }
+
+  #placeNumber(): void {
+    const line = this.lines[this.#start];
+    if (line === undefined) return;
+    // A heading is called as the table of contents calls it.
+    if (this.#rank === 0 && !HAS_NUMBER.test(markOf(line))) this.lines[this.#start] = this.#number + line;
+    this.#number = '';
+  }
+
+  openList(tag: string): void {
+    this.endParagraph();
+    this.#lists.open(tag);
+  }
+
+  closeList(): void {
+    this.endParagraph();
+    // Or Markdown would take what follows for a part of the last item.
+    if (this.#lists.close()) this.#isApart = true;
+  }
+
+  openItem(tag: string): void {
+    this.openRow();
+    this.#number = this.#lists.next(tag);
+    if (this.#cell === null || this.#number === '') return;
+    this.write(this.#number);
+    this.#number = '';
+  }
+
+  closeItem(): void {
+    this.closeRow();
+    this.#number = '';
   }
 
   /** Of a table or a list. They follow each other without a blank line. */
@@ -205,6 +245,8 @@ export class PageWriter implements Page {
     this.#program = null;
     if (text.trim() === '') return;
     this.#standApart();
+    if (this.#number !== '') this.lines.push(this.#number.trimEnd());
+    this.#number = '';
     for (const line of programLines(text)) this.lines.push(line);
     this.#start = this.lines.length;
   }

@@ -28,6 +28,16 @@ describe('htmlToText', () => {
       '<table>\n<tr>\n<td>\n<p>温度</p>\n</td>\n<td><p>25</p><p>度</p></td>\n</tr>\n<tr>\n<td/><td><p>时间</p></td></tr></table>',
       '温度 25 度 \n时间',
     ],
+    [
+      '<p>步骤：</p><ol start="9"><li>光</li><li><p>水</p><p>雨</p><ol type="a"><li>冷</li><li>热</li></ol></li><li>糖</li></ol>后',
+      '步骤：\n9. 光\n10. 水\n雨\n    a. 冷\n    b. 热\n11. 糖\n\n后',
+    ],
+    // Numbers of their own, headings, programs, and a list that shows none.
+    [
+      '<ol><li>1、光</li><li><h3>水</h3></li><li><pre>a=(1)</pre></li></ol><ol style="list-style-type:none"><li>糖</ol>',
+      '1、光\n水\n3.\n```\na=(1)\n```\n\n糖',
+    ],
+    ['<td><ol><li>光</li><li><p>水</p></li></ol></td><td>3</td>', '1. 光 2. 水 3'],
     [`<td><p>${'长'.repeat(81)}</p><p>第二章</p></td>`, `${'长'.repeat(81)}\n第二章`],
   ])('turns %j into %j', (html, text) => {
     expect(htmlToText(html)).toBe(text);
@@ -61,6 +71,7 @@ describe('htmlToText', () => {
     ['blanks in a tag and behind it', `<br${' '.repeat(5e5)}/>${' '.repeat(5e5)}a`, 1],
     ['headings without an end', '<h1>a'.repeat(2e5), 4e5 - 1],
     ['cells in cells', '<table><tr><td>a'.repeat(1e5), 2e5 - 1],
+    ['lists in lists', '<ol><li>a'.repeat(1e5), 17e5 - 31],
     ['lines of a program without an end', '<pre>a<div>'.repeat(1e5), 2e5 + 7],
   ])('reads %s in one pass', (_, html, length) => {
     expect(htmlToText(html)).toHaveLength(length);

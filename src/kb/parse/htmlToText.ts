@@ -23,7 +23,7 @@ const paragraph: Effect = (page) => page.endParagraph();
 const row: Effect = (page, closes) => (closes ? page.closeRow() : page.openRow());
 const cell: Effect = (page, closes) => (closes ? page.closeCell() : page.openCell());
 const PARAGRAPHS =
-  'p div table caption ul ol dl blockquote hr section article header footer main aside address figure figcaption';
+  'p div table caption dl blockquote hr section article header footer main aside address figure figcaption';
 
 const EFFECTS = new Map<string, Effect>([
   ...PARAGRAPHS.split(' ').map((name) => [name, paragraph] as const),
@@ -31,7 +31,12 @@ const EFFECTS = new Map<string, Effect>([
     `h${rank}`,
     (page, closes) => page.endParagraph(closes ? 0 : rank),
   ]),
-  ...['li', 'dt', 'dd'].map((name) => [name, row] as const),
+  ...['ul', 'ol'].map((name): [string, Effect] => [
+    name,
+    (page, closes, source) => (closes ? page.closeList() : page.openList(source)),
+  ]),
+  ['li', (page, closes, source) => (closes ? page.closeItem() : page.openItem(source))],
+  ...['dt', 'dd'].map((name) => [name, row] as const),
   ['tr', (page, closes, source) => row(page.leaveCell(), closes, source)],
   ['td', cell],
   ['th', cell],

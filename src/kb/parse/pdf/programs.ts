@@ -1,5 +1,4 @@
 /** Programs in a PDF keep their lines and indents, which say as much as their words. */
-
 import { isProgram as isProgramText, programLines } from '../programText.ts';
 import { CHINESE } from './characters.ts';
 import { type Line, stepsOf } from './lines.ts';
