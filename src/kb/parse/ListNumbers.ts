@@ -1,20 +1,17 @@
-import { numeralOf } from './numerals.ts';
+import { indentOf, numeralOf } from './numerals.ts';
 
 interface List {
   /** Of its last item; null where items have none. */
   number: number | null;
   form: string;
-  /** Below the words of the item around it, as Markdown wants it. */
-  indent: number;
-  /** Where the words of its last item begin. */
-  inside: number;
+  /** How many numbered lists it stands in. */
+  depth: number;
 }
 
 const START = /\sstart=["']?(-?\d{1,6})/i;
 const VALUE = /\svalue=["']?(-?\d{1,6})/i;
 const FORM = /\stype=["']?([1ai])\b/i;
 const STYLE = /list-style(?:-type)?:[^;"']*?\b(none|(?:lower|upper)-[a-z]+|cjk-ideographic)/i;
-const DEEPEST = 12;
 
 /** The numbers before the items of a web page's lists, which stand in no file. */
 export class ListNumbers {
@@ -24,14 +21,16 @@ export class ListNumbers {
   open(tag: string): void {
     const form = STYLE.exec(tag)?.[1] ?? FORM.exec(tag)?.[1] ?? '1';
     const isNumbered = /^<ol/i.test(tag) && form !== 'none';
-    const indent = this.#open.at(-1)?.inside ?? 0;
-    const number = isNumbered ? Number(START.exec(tag)?.[1] ?? 1) - 1 : null;
-    this.#open.push({ number, form, indent, inside: indent });
+    const around = this.#open.at(-1);
+    this.#open.push({
+      number: isNumbered ? Number(START.exec(tag)?.[1] ?? 1) - 1 : null,
+      form,
+      depth: around ? around.depth + (around.number === null ? 0 : 1) : 0,
+    });
   }
 
-  /** Whether its items had numbers. */
-  close(): boolean {
-    return typeof this.#open.pop()?.number === 'number';
+  close(): void {
+    this.#open.pop();
   }
 
   /** Empty for an item without one. */
@@ -39,9 +38,6 @@ export class ListNumbers {
     const list = this.#open.at(-1);
     if (!list || list.number === null) return '';
     list.number = Number(VALUE.exec(tag)?.[1] ?? list.number + 1);
-    const mark = `${numeralOf(list.number, list.form)}. `;
-    // Markdown knows only digits.
-    if (/^\d/.test(mark)) list.inside = Math.min(DEEPEST, list.indent + mark.length);
-    return ' '.repeat(list.indent) + mark;
+    return `${indentOf(list.depth)}${numeralOf(list.number, list.form)}. `;
   }
 }

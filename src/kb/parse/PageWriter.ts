@@ -171,8 +171,7 @@ export class PageWriter implements Page {
 
   closeList(): void {
     this.endParagraph();
-    // Or Markdown would take what follows for a part of the last item.
-    if (this.#lists.close()) this.#isApart = true;
+    this.#lists.close();
   }
 
   openItem(tag: string): void {

@@ -2,6 +2,7 @@ import { posix } from 'node:path';
 import { type Archive, withArchive } from './archive.ts';
 import { chaptersAmong, longChaptersAmong } from './chapterTitles.ts';
 import type { ParsedDocument } from './document.ts';
+import { DocxNumbers } from './docxNumbers.ts';
 import { type Paragraph, readParagraphs } from './docxParagraphs.ts';
 import { readStyles } from './docxStyles.ts';
 import { headingsByLook } from './headingsByLook.ts';
@@ -16,8 +17,9 @@ export async function parseDocx(path: string): Promise<ParsedDocument> {
       return reader(archive.has(name) ? await archive.read(name) : new Uint8Array());
     };
     const styles = await read('styles.xml', readStyles);
+    const numbers = await read('numbering.xml', (xml) => new DocxNumbers(xml));
     const parts = [posix.basename(main), 'footnotes.xml', 'endnotes.xml'];
-    return Promise.all(parts.map((part) => read(part, (xml) => readParagraphs(xml, styles))));
+    return Promise.all(parts.map((part) => read(part, (xml) => readParagraphs(xml, styles, numbers))));
   });
   const text = withNotes(joinPrograms(paragraphs), notes.flat()).join('\n\n');
   const headings = paragraphs.flatMap(({ text: title, level }) => (level > 0 ? { title, level } : []));

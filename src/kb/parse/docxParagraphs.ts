@@ -1,4 +1,5 @@
 import { checkLength } from './document.ts';
+import type { DocxNumbers } from './docxNumbers.ts';
 import { headingLevel, isProgramFont, type ParagraphKind } from './docxStyles.ts';
 import { formulaReader } from './formulaReader.ts';
 import { raisedText } from './formulaText.ts';
@@ -6,8 +7,8 @@ import type { PrintedParagraph } from './headingsByLook.ts';
 import { parseXml } from './xml.ts';
 
 const BREAKS: Record<string, string> = { 'w:br': '\n', 'w:cr': '\n', 'w:tab': '\t' };
-/** What was moved elsewhere, and the second form of a drawing's text for older programs. */
-const LEFT_OUT = new Set(['w:moveFrom', 'mc:Fallback']);
+/** What was moved elsewhere, how a paragraph once looked, and the second form of a drawing's text for older programs. */
+const LEFT_OUT = new Set(['w:moveFrom', 'w:pPrChange', 'mc:Fallback']);
 
 /** Of notes at the foot of a page or at the end, both where they stand and where the text names them. */
 const NOTE = /^w:(footnote|endnote)(Reference)?$/;
@@ -29,7 +30,11 @@ const LINE_IN_CELL = '\v';
 const USUAL_SIZE = 21;
 
 /** A table is one paragraph, with a line for each row. The table of contents is left out: it is made of the headings. */
-export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, ParagraphKind>): Paragraph[] {
+export function readParagraphs(
+  xml: Uint8Array,
+  styles: ReadonlyMap<string, ParagraphKind>,
+  numbers: DocxNumbers,
+): Paragraph[] {
   const paragraphs: Paragraph[] = [];
   let parts: string[] = [];
   let references: Paragraph['references'] = [];
@@ -41,6 +46,8 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   /** Of all letters so far; null before the first. */
   let inProgram: boolean | null = null;
   let cells = 0;
+  /** Of an item. */
+  let number = '';
   const endParagraph = () => {
     // Many programs stand in a frame, which is a table of one cell.
     const isProgram = inProgram === true && cells < 2 && typeof kind !== 'number';
@@ -49,9 +56,12 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
     const last = paragraphs.at(-1);
     // A blank line in a program.
     if (text.trim() === '' && last?.isProgram) last.text += '\n';
-    else if (text.trim() !== '' && kind !== 'contents')
-      paragraphs.push({ text: isProgram ? text : text.trim(), level, size, isProgram, note, references });
+    else if (text.trim() !== '' && kind !== 'contents') {
+      const whole = isProgram ? text : (level > 0 ? '' : number) + text.trim();
+      paragraphs.push({ text: whole, level, size, isProgram, note, references });
+    }
     cells = 0;
+    number = '';
     parts = [];
     references = [];
     kind = 'text';
@@ -68,6 +78,9 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
   /** Only inside a run is a tab a character; before it, it is a stop of the ruler. */
   let runs = 0;
   let tables = 0;
+  /** How many parts stand before the open paragraph of a cell. */
+  let before = 0;
+  let list = { id: '', depth: 0 };
   let leftOut = 0;
   let length = 0;
 
@@ -88,6 +101,9 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
       parts.push(mark);
       references.push({ mark, note: place + id });
     } else if (place) note = place + id;
+    if (name === 'w:p') before = parts.length;
+    if (name === 'w:ilvl') list.depth = Number(value);
+    if (name === 'w:numId') list.id = value;
     if (name === 'w:tbl') tables++;
     if (name === 'w:pStyle') isProgramLine = styles.get(value) === 'program';
     if (tables > 0) return;
@@ -101,11 +117,18 @@ export function readParagraphs(xml: Uint8Array, styles: ReadonlyMap<string, Para
       if (letters.trim() !== '') size = Math.min(size, run.size * (run.isBold ? 1.2 : 1));
       letters = null;
     }
+    if (name === 'w:pPr') {
+      number = numbers.next(list.id, list.depth);
+      list = { id: '', depth: 0 };
+    }
     if (name === 'w:tbl') tables--;
     if (name === 'w:tr') parts.push('\n');
     if (name === 'w:tc') cells++;
-    if (name === 'w:p' && tables > 0) parts.push(LINE_IN_CELL);
-    else if (name === 'w:p' || (name === 'w:tbl' && tables === 0)) endParagraph();
+    if (name === 'w:p' && tables > 0) {
+      if (number !== '' && inProgram !== true) parts.splice(before, 0, number.trimStart());
+      number = '';
+      parts.push(LINE_IN_CELL);
+    } else if (name === 'w:p' || (name === 'w:tbl' && tables === 0)) endParagraph();
   };
 
   parseXml(xml, {

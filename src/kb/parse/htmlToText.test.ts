@@ -30,12 +30,12 @@ describe('htmlToText', () => {
     ],
     [
       '<p>步骤：</p><ol start="9"><li>光</li><li><p>水</p><p>雨</p><ol type="a"><li>冷</li><li>热</li></ol></li><li>糖</li></ol>后',
-      '步骤：\n9. 光\n10. 水\n雨\n    a. 冷\n    b. 热\n11. 糖\n\n后',
+      '步骤：\n9. 光\n10. 水\n雨\n   a. 冷\n   b. 热\n11. 糖\n后',
     ],
     // Numbers of their own, headings, programs, and a list that shows none.
     [
       '<ol><li>1、光</li><li><h3>水</h3></li><li><pre>a=(1)</pre></li></ol><ol style="list-style-type:none"><li>糖</ol>',
-      '1、光\n水\n3.\n```\na=(1)\n```\n\n糖',
+      '1、光\n水\n3.\n```\na=(1)\n```\n糖',
     ],
     ['<td><ol><li>光</li><li><p>水</p></li></ol></td><td>3</td>', '1. 光 2. 水 3'],
     [`<td><p>${'长'.repeat(81)}</p><p>第二章</p></td>`, `${'长'.repeat(81)}\n第二章`],

@@ -43,3 +43,10 @@ export function numeralOf(number: number, form: string): string {
   const numeral = number > 0 && number <= HIGHEST ? NUMERALS.get(form) : undefined;
   return numeral?.(number) ?? String(number);
 }
+
+const DEEPEST = 4;
+
+/** Of an item in a list that stands in so many others. */
+export function indentOf(depth: number): string {
+  return '   '.repeat(Math.min(DEEPEST, depth));
+}

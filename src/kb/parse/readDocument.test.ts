@@ -42,6 +42,36 @@ it('keeps the lines and blanks of a program in a Word file, also in a frame', as
   expect((await readDocument(path, 'docx')).text).toBe([said, shown, said, shown, 'a=b'].join('\n\n'));
 });
 
+it('counts the items of a Word file, each list as it says', async () => {
+  const path = join(folder(), 'a.docx');
+  const level = (depth: number, form: string, text: string) =>
+    `<w:lvl w:ilvl="${depth}"><w:start w:val="1"/><w:numFmt w:val="${form}"/><w:lvlText w:val="${text}"/></w:lvl>`;
+  const levels =
+    level(0, 'chineseCounting', '%1、') + level(1, 'decimal', '%1.%2)') + level(2, 'bullet', '•');
+  const list = (id: number, firsts = '') =>
+    `<w:num w:numId="${id}"><w:abstractNumId w:val="0"/>${firsts}</w:num>`;
+  const anew = [0, 1].map(
+    (depth) => `<w:lvlOverride w:ilvl="${depth}"><w:startOverride w:val="4"/></w:lvlOverride>`,
+  );
+  const numbering = `<w:numbering><w:abstractNum w:abstractNumId="0">${levels}</w:abstractNum>${list(1)}${list(2, anew.join(''))}</w:numbering>`;
+  const item = (text: string, id: number, depth = 0, style = '') =>
+    wordParagraph(text, style).replace(
+      '</w:pPr>',
+      `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${id}"/></w:numPr>$&`,
+    );
+  const cells = ['', '雨'].map((text) => `<w:tc>${item(text, 1)}</w:tc>`).join('');
+  const body = [
+    ...[item('光', 1), item('冷', 1, 1), item('热', 1, 1), item('点', 1, 2), item('水', 1), item('雪', 1, 1)],
+    ...[item('糖', 2), item('甜', 2, 1), item('根', 2), item('标题', 2, 0, '1'), item('无', 0)],
+    `<w:tbl><w:tr>${cells}</w:tr></w:tbl>`,
+  ];
+  writeFileSync(path, docxOf(body.join(''), { 'word/numbering.xml': numbering }));
+  expect((await readDocument(path, 'docx')).text.split('\n\n')).toEqual([
+    ...['一、光', '   一.1) 冷', '   一.2) 热', '点', '二、水', '   二.1) 雪'],
+    ...['四、糖', '   四.4) 甜', '五、根', '标题', '无', '七、 八、雨'],
+  ]);
+});
+
 it('takes bold lines of a Word file for its headings when it marks none', async () => {
   const path = join(folder(), 'a.docx');
   const bold = (text: string) => `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>${text}</w:t></w:r></w:p>`;
