@@ -54,7 +54,7 @@ afterAll(async () => {
 const panel = () => page.getByLabel('上课', { exact: true }).and(page.locator('.side-panel:visible'));
 const openPanel = () => page.getByTitle('展开上课面板').and(page.locator(':visible')).click();
 const box = () => panel().locator('textarea');
-const waiting = () => page.getByText('思考中...');
+const waiting = () => panel().getByText('思考中...');
 const newestClass = async () => {
   const [newest] = await host.invoke('learning:listSessionHistory');
   return (await host.invoke('learning:getSession', newest!.id))!;
@@ -96,11 +96,13 @@ function hold(start: string, answer: unknown = null): () => void {
   const held = new Promise<void>((resolve) => {
     letGo = resolve;
   });
-  service.answer = (prompt) => (prompt.startsWith(start) ? held.then(() => answer) : null);
-  return () => {
+  service.answer = async (prompt) => {
+    if (!prompt.startsWith(start)) return null;
+    await held;
     service.answer = () => null;
-    letGo();
+    return answer;
   };
+  return letGo;
 }
 
 it('offers the lessons of a book that came after the map was opened', async () => {

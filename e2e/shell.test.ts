@@ -62,6 +62,12 @@ it('creates a map, opens it, and finds it again in the list and after a reload',
 
 it('keeps no picture of an open map that is not shown, and draws it again when it is', async () => {
   const ids = (await host.invoke('db:listMindmaps')).map((map) => map.id);
+  // What the page itself keeps of the map that was opened last must not come after this.
+  await eventually(async () =>
+    expect(await host.invoke('settings:getSetting', 'open_workspaces')).toMatchObject({
+      ids: [expect.any(Number)],
+    }),
+  );
   await host.invoke('settings:setSetting', 'open_workspaces', { ids, activeId: ids[0]! });
   await page.reload();
   await editorShown();
