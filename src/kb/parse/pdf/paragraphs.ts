@@ -26,9 +26,10 @@ export function paragraphsOf(pages: readonly Line[][]): PdfParagraph[] {
   const blocks: Block[] = [];
   /** They wait for the end of the paragraph that goes on behind them. */
   const notes: Block[] = [];
-  for (const lines of placeLines(pages)) {
+  const placed = placeLines(pages);
+  const programs = programsAmong(placed);
+  for (const lines of placed) {
     const foot = findNotes(lines);
-    const programs = programsAmong(lines);
     for (const [at, line] of lines.entries()) {
       const isProgram = programs.has(line);
       const open = at < foot ? blocks.at(-1) : at > foot && notes.at(-1);

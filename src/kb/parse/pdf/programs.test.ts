@@ -56,6 +56,26 @@ it('keeps the lines and indents of a program, also over the end of a page with a
   ]);
 });
 
+it('begins a program with its first line, also in Chinese or alone at the end of a page', () => {
+  const commented = page(
+    50,
+    '下面的函数按正负分类，调用时给它一个数：',
+    '# 先看大的',
+    '|def classify(x):|',
+    '|    if x > 0:|',
+    '|        print(x)|',
+    '再看一个例子，它试一试。',
+    '|try:|',
+  );
+  const second = page(50, '|    classify(3)|', '再看两个命令。', '|echo $1|');
+  const third = page(50, '|sed -i FROM TO| 换掉一些词。', '它在每台电脑上都有。');
+  expect(textsOf(commented, second, third).filter((text) => text.startsWith('```'))).toEqual([
+    '```\n# 先看大的\ndef classify(x):\n    if x > 0:\n        print(x)\n```',
+    '```\ntry:\n    classify(3)\n```',
+    '```\necho $1\n```',
+  ]);
+});
+
 it('takes names within sentences, and a typewritten story, for no program', () => {
   const sentence = page(
     50,

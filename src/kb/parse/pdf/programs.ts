@@ -1,12 +1,14 @@
 /** Programs in a PDF keep their lines and indents, which say as much as their words. */
 import { isProgram as isProgramText, programLines } from '../programText.ts';
 import { CHINESE } from './characters.ts';
+import type { PlacedLine } from './columns.ts';
 import { type Line, stepsOf } from './lines.ts';
 
-/** Of the lines of a page, those that belong to programs. */
-export function programsAmong<Each extends Line>(lines: readonly Each[]): Set<Each> {
-  const isProgram = looksLikeProgram(lines);
-  const found = new Set<Each>();
+/** Of the lines of all pages, those that belong to programs. One can go on over the end of a page. */
+export function programsAmong(pages: readonly PlacedLine[][]): Set<PlacedLine> {
+  const lines = pages.flat();
+  const isProgram = looksLikeProgram(lines, pages.flatMap(closeLines));
+  const found = new Set<PlacedLine>();
   for (let start = isProgram.indexOf(true); start >= 0; start = isProgram.indexOf(true, start)) {
     const end = isProgram.indexOf(false, start);
     const run = lines.slice(start, end < 0 ? undefined : end);
@@ -18,21 +20,38 @@ export function programsAmong<Each extends Line>(lines: readonly Each[]): Set<Ea
   return found;
 }
 
-function looksLikeProgram(lines: readonly Line[]): boolean[] {
-  const isProgram = lines.map(({ program }) => program !== null && !CHINESE.test(program.text));
-  const size = smallest(lines.filter((_, at) => isProgram[at]).map((line) => line.size));
+const isPlain = ({ program }: Line) => program !== null && !CHINESE.test(program.text);
+
+/** Which lines of a page have the next one right below them. Over its end only a program goes on so. */
+function closeLines(lines: readonly Line[], page: number, pages: readonly Line[][]): boolean[] {
+  const programs = lines.filter(isPlain);
+  const size = smallest((programs.length > 0 ? programs : lines).map((line) => line.size));
   const steps = stepsOf(lines);
   const usualStep = smallest(steps.filter((step, at) => step > 0.9 * size && lines[at]!.size > 0.9 * size));
-  const isClose = steps.map((step) => step > 0 && step < 1.2 * usualStep);
+  const isSentence = (line?: Line) => !!line && /[。：]$/.test(line.text);
+  const goesOn = !isSentence(lines.at(-1)) && !isSentence(pages[page + 1]?.[0]);
+  return lines.map((_, at) =>
+    at === steps.length ? goesOn : steps[at]! > 0 && steps[at]! < 1.2 * usualStep,
+  );
+}
+
+const BEGINS_COMMENT = /^(?:#|\/[/*]|--|%)/;
+
+function looksLikeProgram(lines: readonly PlacedLine[], isClose: readonly boolean[]): boolean[] {
+  const isProgram = lines.map(isPlain);
   const follows = (at: number) => at > 0 && isProgram[at - 1]! && isClose[at - 1]!;
   const leads = (at: number) => !!isProgram[at + 1] && isClose[at]!;
+  const isInside = (at: number) => follows(at) && leads(at) && lines[at]!.indent > lines[at - 1]!.indent - 1;
   // Elsewhere a comment in Chinese would be a sentence that begins with a command.
   for (const [at, { program }] of lines.entries()) isProgram[at] ||= program !== null && follows(at);
-  for (const at of [...lines.keys()].reverse()) isProgram[at] ||= lines[at]!.program !== null && leads(at);
-  for (const [at, { text, left }] of lines.entries()) {
-    const isComment = !/[a-z]|[。：]$/i.test(text) && follows(at) && leads(at);
-    isProgram[at] ||= isComment && left > lines[at - 1]!.left - 1;
+  for (const at of [...lines.keys()].reverse()) {
+    const { program, text, indent } = lines[at]!;
+    // The font of comments can be one of its own, with too few words to be known.
+    const isComment = BEGINS_COMMENT.test(text) && Math.abs(indent - (lines[at + 1]?.indent ?? 0)) < 1;
+    isProgram[at] ||= (program !== null || isComment) && leads(at);
   }
+  for (const [at, { text }] of lines.entries())
+    isProgram[at] ||= !/[a-z]|[。：]$/i.test(text) && isInside(at);
   return isProgram;
 }
 
