@@ -8,17 +8,18 @@ interface Run {
   mark: ScriptMark | '';
 }
 
-export function rowText(row: Row): string {
-  const runs = runsOf(row);
+/** `letters` tell how large it is, and how high it stands. */
+export function rowText(row: Row, letters = row): string {
+  const runs = runsOf(row, letters);
   let text = '';
   for (let at = 0; at < runs.length; at++) {
     const { pieces, mark } = runs[at]!;
     const under = runs[at + 1];
     if (mark === '') {
-      const letters = pieces.map(({ str }) => str).join('');
+      const plain = pieces.map(({ str }) => str).join('');
       const before = runs[at - 1]?.pieces.findLast(({ str }) => str !== '')?.str ?? '';
       // The next number is no part of an exponent.
-      text += /\d\d/.test(before.slice(-1) + letters[0]) ? ` ${letters}` : letters;
+      text += /\d\d/.test(before.slice(-1) + plain[0]) ? ` ${plain}` : plain;
     } else if (under && isFraction(runs[at]!, under, text)) {
       text += fractionText(rowText(pieces), rowText(under.pieces));
       at++;
@@ -29,9 +30,9 @@ export function rowText(row: Row): string {
 
 const MOST_LIMITS = 10;
 
-function runsOf(row: Row): Run[] {
+function runsOf(row: Row, letters: Row): Run[] {
   if (!row.some(isWord)) return [{ pieces: row, mark: '' }];
-  const { size, base } = measure(row);
+  const { size, base } = measure(letters);
   // A bracket behind a sum or a fraction is drawn from its upper end, and often comes as a line of its own.
   const isHigh = (piece: PdfText) =>
     /^[)\]}|]$/.test(piece.str) &&
@@ -42,8 +43,9 @@ function runsOf(row: Row): Run[] {
   const runs: { pieces: PdfText[]; mark: Run['mark'] }[] = [];
   for (const [at, piece] of row.entries()) {
     const last = runs.at(-1);
-    // A root is drawn downwards from its place.
-    const placed = piece.str === '√' ? (row[at + 1] ?? piece) : piece;
+    // A root is drawn downwards from its place, and so can be a sum.
+    const isHanging = piece.str === '√' || (isOperator(piece) && isSmall(piece, size));
+    const placed = isHanging ? (row.slice(at + 1, at + 3).find(isWord) ?? piece) : piece;
     const step = (baseOf(placed) - carrier) / size;
     let mark: Run['mark'] = '';
     if (!isWord(piece)) mark = last?.mark ?? '';
@@ -60,7 +62,7 @@ function runsOf(row: Row): Run[] {
 
 /** One above the other, without a letter before them that could carry both. */
 function isFraction(over: Run, under: Run, before: string): boolean {
-  if (over.mark !== '^' || under.mark !== '_' || /[\p{L}\d)\]}|∑∏∫]$/u.test(before)) return false;
+  if (over.mark !== '^' || under.mark !== '_' || /[\p{L}\d)\]}|]$|[∑∏∫]\s*$/u.test(before)) return false;
   const [first, second] = [measure(over.pieces), measure(under.pieces)];
   return first.left < second.right && second.left < first.right;
 }

@@ -4,17 +4,15 @@
  */
 import { fractionText } from '../formulaText.ts';
 import { rowText } from './formulas.ts';
-import { baseOf, isSmall, isWord, leftOf, measure, type PdfText, type Row, rightOf } from './rows.ts';
+import { endOfHalf, lettersOf, measureHalf } from './halves.ts';
+import { baseOf, isSmall, isWord, leftOf, type PdfText, type Row, rightOf } from './rows.ts';
 
 /** How far one is below the other. This and all that follow are times the size of the letters. */
 const [LEAST_DROP, LARGEST_DROP] = [1.15, 2.5];
-const WIDEST_BLANK = 1;
 const LARGEST_OFFSET = 0.3;
 /** The line goes on so near, but a high bracket can stand between. */
 const FURTHEST = 3;
 const NEIGHBOURS = 8;
-/** More are no half of a fraction. */
-const MOST_PIECES = 100;
 
 const DEEPEST = 4;
 
@@ -39,7 +37,7 @@ function readFraction(pieces: Row, start: number): { piece: PdfText; end: number
   const end = endOfHalf(pieces, middle);
   if (end === middle) return null;
   const [over, under] = [pieces.slice(start, middle), pieces.slice(middle, end)];
-  const [above, below] = [measure(over), measure(under)];
+  const [above, below] = [measureHalf(over), measureHalf(under)];
   const { size } = above;
   const drop = (above.base - below.base) / size;
   const offset = (above.left + above.right - below.left - below.right) / 2 / size;
@@ -55,38 +53,18 @@ function readFraction(pieces: Row, start: number): { piece: PdfText; end: number
     left - rightOf(piece) < FURTHEST * size;
   const before = pieces.slice(Math.max(0, start - NEIGHBOURS), start);
   const line = [...before, ...pieces.slice(end, end + NEIGHBOURS)].filter(isOnItsLine);
-  const halves = [rowText(over), rowText(under)] as const;
+  const halves = [rowText(over, lettersOf(over)), rowText(under, lettersOf(under))] as const;
   if (line.length === 0 || !halves.every((half) => isHalf(half, line))) return null;
   const transform = [...over[0]!.transform.slice(0, 4), left, baseOf(line[0]!)];
   const str = fractionText(...halves);
   return { piece: { ...under.at(-1)!, str, transform, width: right - left, height: size }, end };
 }
 
+/** Of a sum. */
+const LIMITS = /[_^]\([^()]*\)/g;
+
 /** Also equations, the parts of a high bracket and the lines in the cells of a table stand so beside a line. */
 function isHalf(text: string, line: Row): boolean {
-  if (!/[\p{L}\p{N}]/u.test(text) || /[=<>]/.test(text)) return false;
+  if (!/[\p{L}\p{N}]/u.test(text) || /[=<>]|[+−×·]$/.test(text.replace(LIMITS, ''))) return false;
   return !/\p{sc=Han}|\p{L}{4}/u.test(text) || line.some(({ str }) => /[=+−×÷·<>≤≥≈≠]/.test(str));
-}
-
-/** Behind the pieces that follow each other at one height. */
-function endOfHalf(pieces: Row, start: number): number {
-  let end = start;
-  let last: PdfText | undefined;
-  /** The last one that is no script. */
-  let letter: PdfText | undefined;
-  for (let at = start; at < Math.min(pieces.length, start + MOST_PIECES); at++) {
-    const piece = pieces[at]!;
-    if (!isWord(piece)) continue;
-    letter ??= piece;
-    const { height: size } = letter;
-    const isScript = isSmall(piece, size);
-    const isRoot = piece.str === '√' || letter.str === '√';
-    const step = Math.abs(baseOf(piece) - baseOf(letter)) / size;
-    const gap = last ? (leftOf(piece) - rightOf(last)) / size : 0;
-    if (gap < -0.1 || gap > WIDEST_BLANK || step > (isRoot ? 2 : isScript ? 0.7 : 0.1)) break;
-    if (!isScript) letter = piece;
-    last = piece;
-    end = at + 1;
-  }
-  return end;
 }

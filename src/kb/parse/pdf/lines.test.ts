@@ -27,6 +27,26 @@ it('keeps a fraction in high brackets on its line, with the exponent behind them
   expect(lines).toEqual(['y =(a/b)^2+ c']);
 });
 
+it('reads a fraction of sums, which TeX hangs from above, with their limits, indices and accents', () => {
+  const sum = (left: number, base: number): Parameters<typeof read> => [
+    ['∑', left, base + 7.5, 10],
+    ['n', left + 10, base + 5, 4, 7],
+    ['i=1', left + 10, base - 3, 12, 7],
+    ['x', left + 23, base, 6],
+    ['2', left + 29, base + 4, 4, 7],
+    ['i', left + 29, base - 3, 3, 7],
+  ];
+  const lines = read(
+    ['b =', 20, 700, 18],
+    ...sum(45, 707),
+    ['ˆ', 79, 708, 5],
+    ['y', 78, 707, 6],
+    ...sum(50, 693),
+    [', c', 90, 700, 10],
+  );
+  expect(lines).toEqual(['b =(∑^n_(i=1)x^2_iŷ)/(∑^n_(i=1)x^2_i), c']);
+});
+
 it('leaves a bracket that ends its line above the next one', () => {
   expect(read(['f', 20, 700, 5], ['(', 25, 700, 5], ['a', 20, 688, 6], [')', 26, 688, 5])).toEqual([
     'f(',
