@@ -1,5 +1,5 @@
 import { raisedText } from './formulaText.ts';
-import { ListNumbers } from './ListNumbers.ts';
+import { ListNumbers, type ListStyles } from './ListNumbers.ts';
 import { markOf } from './listItems.ts';
 import { isProgram, programLines } from './programText.ts';
 
@@ -49,9 +49,13 @@ export class PageWriter implements Page {
   #cell: number | null = null;
   #raised: string | null = null;
   #program: string[] | null = null;
-  readonly #lists = new ListNumbers();
+  readonly #lists: ListNumbers;
   /** Of the item that has no text yet. */
   #number = '';
+
+  constructor(styles: ListStyles) {
+    this.#lists = new ListNumbers(styles);
+  }
 
   mark(id: string): void {
     this.places.set(id, this.lines.length);

@@ -4,6 +4,7 @@ import { type BookPage, sectionsOf, textOf } from './bookSections.ts';
 import { isSection, joinSections } from './chapterTitles.ts';
 import { checkLength, type ParsedDocument } from './document.ts';
 import { firstHeadingText, readPage } from './htmlToText.ts';
+import type { ListStyles } from './ListNumbers.ts';
 import type { Page } from './PageWriter.ts';
 
 export const PROTECTED_BOOK = '这本书有版权保护，读不出文字';
@@ -16,6 +17,7 @@ export interface SpineItem {
   entries?: readonly Entry[];
   /** The book itself calls it its table of contents. */
   isContents?: boolean;
+  listStyles?: ListStyles;
 }
 
 export async function readChapters(
@@ -27,9 +29,9 @@ export async function readChapters(
   let opened: Entry | null = null;
   let position = 0;
   let length = 0;
-  for await (const { html = '', entries = [], isContents = false } of spine) {
+  for await (const { html = '', entries = [], isContents = false, listStyles } of spine) {
     position++;
-    const page = readPage(html, new Set(entries.flatMap(({ place }) => place || [])));
+    const page = readPage(html, new Set(entries.flatMap(({ place }) => place || [])), listStyles);
     const [line] = page.lines;
     length += lettersIn(page.lines);
     checkLength(length);

@@ -3,6 +3,7 @@ import { type Archive, withArchive } from './archive.ts';
 import { bodyOf, PROTECTED_BOOK, readChapters, type SpineItem } from './book.ts';
 import type { Entry } from './bookEntries.ts';
 import { type ParsedDocument, UnreadableFile } from './document.ts';
+import { readListStyles } from './ListNumbers.ts';
 import { decodeText } from './textFile.ts';
 import { readElements } from './xml.ts';
 
@@ -11,8 +12,11 @@ export function parseEpub(path: string): Promise<ParsedDocument> {
 }
 
 async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
-  const { spine, contents } = await readPackage(archive);
+  const { spine, contents, sheets } = await readPackage(archive);
   const entries = await readEntries(archive, contents);
+  // Without them a book can still be read.
+  const css = await Promise.all(sheets.map((name) => archive.read(name).catch(() => Buffer.of())));
+  const listStyles = readListStyles(css.map(decodeText).join('}'));
   const locked = await readLockedNames(archive);
   for (const name of spine) {
     if (locked.has(name)) throw new UnreadableFile(PROTECTED_BOOK);
@@ -20,12 +24,21 @@ async function* readSpine(archive: Archive): AsyncGenerator<SpineItem> {
       html: archive.has(name) ? bodyOf(decodeText(await archive.read(name))) : '',
       entries: entries.get(name),
       isContents: contents.includes(name),
+      listStyles,
     };
   }
 }
 
-/** The names of the chapters in reading order, and of the files that may hold the table of contents, best first. */
-async function readPackage(archive: Archive): Promise<{ spine: string[]; contents: string[] }> {
+interface Package {
+  /** The names of the chapters in reading order. */
+  spine: string[];
+  /** Of the files that may hold the table of contents, best first. */
+  contents: string[];
+  /** Of the style sheets. */
+  sheets: string[];
+}
+
+async function readPackage(archive: Archive): Promise<Package> {
   let packageName = '';
   readElements(await archive.read('META-INF/container.xml'), ({ name, attributes }) => {
     if (name === 'rootfile') packageName ||= attributes['full-path'] ?? '';
@@ -34,18 +47,20 @@ async function readPackage(archive: Archive): Promise<{ spine: string[]; content
   const names = new Map<string, string>();
   const spine: string[] = [];
   const contents: string[] = [];
+  const sheets: string[] = [];
   readElements(await archive.read(packageName), ({ name, attributes }) => {
     const { id = '', href = '', idref = '', properties = '', 'media-type': type } = attributes;
     if (name === 'item') {
       names.set(id, resolveName(packageName, href));
       if (properties.split(' ').includes('nav')) contents.unshift(resolveName(packageName, href));
+      if (type === 'text/css') sheets.push(resolveName(packageName, href));
       if (type === 'application/x-dtbncx+xml') contents.push(resolveName(packageName, href));
     }
     if (name === 'itemref') spine.push(names.get(idref) ?? '');
     if (name === 'reference' && attributes.type === 'toc') contents.push(resolveName(packageName, href));
   });
   // Some list a file once for each of its sections.
-  return { spine: [...new Set(spine)], contents };
+  return { spine: [...new Set(spine)], contents, sheets };
 }
 
 /** By the file that they stand for. */

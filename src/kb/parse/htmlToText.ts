@@ -4,6 +4,7 @@
  */
 import { decodeEntities } from './entities.ts';
 import { formulaReader } from './formulaReader.ts';
+import type { ListStyles } from './ListNumbers.ts';
 import { type Page, PageWriter } from './PageWriter.ts';
 import { parseXml } from './xml.ts';
 
@@ -57,8 +58,12 @@ export function htmlToText(html: string): string {
 }
 
 /** `ids` are those of the elements that the caller wants to find again. */
-export function readPage(html: string, ids: ReadonlySet<string> = new Set()): Page {
-  const page = new PageWriter();
+export function readPage(
+  html: string,
+  ids: ReadonlySet<string> = new Set(),
+  styles: ListStyles = new Map(),
+): Page {
+  const page = new PageWriter(styles);
   const endOfWhole = wholeFinder(html);
   let text = '';
   let from = 0;

@@ -123,6 +123,20 @@ it('keeps what the formulas of Word and of web pages mean, and leaves out their 
   expect(await readDocument(book, 'epub')).toEqual({ text: content, chapters: [{ title: '光', content }] });
 });
 
+it('counts the items of a book as its style sheets say', async () => {
+  const path = join(folder(), 'a.epub');
+  const list = (name: string) => `<ol class="${name}"><li>光</li><li>水</li></ol>`;
+  const files = {
+    'a.css':
+      'ol { margin: 0; list-style: none }\n@media all { p, ol.letters { list-style-type: lower-alpha } }',
+    'b.css': '.steps{list-style-type:decimal}',
+    'a.xhtml': `<body>${list('plain')}${list('big letters')}${list('steps')}</body>`,
+  };
+  const sheets = ['a.css', 'b.css', 'lost.css'].map((name) => `<item href="${name}" media-type="text/css"/>`);
+  writeFileSync(path, epubOf(files, ['a.xhtml'], sheets.join('')));
+  expect((await readDocument(path, 'epub')).text).toBe('光\n水\na. 光\nb. 水\n1. 光\n2. 水');
+});
+
 it.each(['epub', 'mobi'])(
   'reads the chapters of an %s book with the titles of its contents',
   async (type) => {
