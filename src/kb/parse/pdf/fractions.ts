@@ -8,7 +8,7 @@ import { endOfHalf, lettersOf, measureHalf } from './halves.ts';
 import { baseOf, isSmall, isWord, leftOf, type PdfText, type Row, rightOf } from './rows.ts';
 
 /** How far one is below the other. This and all that follow are times the size of the letters. */
-const [LEAST_DROP, LARGEST_DROP] = [1.15, 2.5];
+const [LEAST_DROP, LARGEST_DROP] = [0.8, 2.5];
 const LARGEST_OFFSET = 0.3;
 /** The line goes on so near, but a high bracket can stand between. */
 const FURTHEST = 3;

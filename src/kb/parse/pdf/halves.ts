@@ -66,7 +66,7 @@ export function endOfHalf(pieces: Row, start: number): number {
     const isUnderAccent = !!last && isAccent(last) && leftOf(piece) > leftOf(last) - 0.5 * size;
     const gap = last ? (leftOf(piece) - right) / size : 0;
     if (gap < -0.1 && !isBelow && !isUnderAccent) break;
-    if (gap > WIDEST_BLANK || step > (isRoot ? 2 : isScript ? 0.7 : 0.1)) break;
+    if (gap > WIDEST_BLANK || step > (isRoot ? 2 : isScript ? 0.8 : 0.1)) break;
     if (!isScript) [letter, base] = [piece, baseOf(placed)];
     last = piece;
     right = isScript ? Math.max(right, rightOf(piece)) : rightOf(piece);

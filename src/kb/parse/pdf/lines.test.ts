@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { linesOf } from './lines.ts';
 
-/** Letters of size 10, as TeX sets them: each line of a formula ends where the next piece stands higher or lower. */
+/** Letters of size 10. But for a blank, a line ends where the next piece stands higher or lower. */
 const read = (...pieces: [str: string, left: number, base: number, width: number, height?: number][]) =>
   linesOf(
     pieces.map(([str, left, base, width, height = 10], at) => ({
@@ -9,7 +9,7 @@ const read = (...pieces: [str: string, left: number, base: number, width: number
       transform: [height, 0, 0, height, left, base],
       width,
       height,
-      hasEOL: base !== pieces[at + 1]?.[2],
+      hasEOL: str !== ' ' && base !== pieces[at + 1]?.[2],
       fontName: /[()]/.test(str) ? 'high' : 'letters',
     })),
   ).map(({ text }) => text);
@@ -62,7 +62,21 @@ it('reads the limits of a sum behind it, though browsers print the upper one fir
     ['i', 39, 688, 3, 7],
     ['=', 43, 688, 6, 7],
     ['1', 52, 688, 4, 7],
+    [' ', 56, 688, 2],
     ['x', 58, 700, 6],
   );
   expect(lines).toEqual(['s =∑_(i=1)^nx']);
+});
+
+it('reads a formula that a browser has printed, with its halves close to each other and its exponents high', () => {
+  const lines = read(
+    ['x =', 20, 700, 18],
+    ['−b ± ', 42, 704.5, 26],
+    ['√', 68, 710, 6],
+    ['b', 74, 704.5, 6],
+    ['2', 80, 712, 4, 8],
+    ['− 4ac', 86, 704.5, 30],
+    ['2a', 72, 694.5, 12],
+  );
+  expect(lines).toEqual(['x =(−b ± √b^2− 4ac)/(2a)']);
 });

@@ -86,7 +86,8 @@ function rowsOf(pieces: readonly PdfText[]): Row[] {
   const rows: PdfText[][] = [];
   for (const piece of pieces) {
     const row = rows.at(-1);
-    if (!row || (row.at(-1)!.hasEOL && !goesOnBeside(row, piece))) rows.push([piece]);
+    const isNext = row && (row.at(-1)!.hasEOL ? !goesOnBeside(row, piece) : isBehindLimits(row, piece));
+    if (!row || isNext) rows.push([piece]);
     else row.push(piece);
   }
   return rows.filter((row) => row.some(isWord));
@@ -102,6 +103,13 @@ function goesOnBeside(row: Row, piece: PdfText): boolean {
   const { left, right, base, size } = measure(last);
   const isNear = Math.abs(baseOf(piece) - base) < 0.75 * size;
   return isNear && leftOf(piece) > left && leftOf(piece) < right + 3 * size;
+}
+
+/** Browsers print the lower limits of a sum together with what it is about. */
+function isBehindLimits(row: Row, piece: PdfText): boolean {
+  const { height } = piece;
+  const isLimit = (word: PdfText) => isSmall(word, height) && baseOf(piece) - baseOf(word) > 0.6 * height;
+  return row.some(isWord) && row.every((each) => !isWord(each) || isLimit(each));
 }
 
 /** Over and under a sum or an integral stand its limits. They come as lines between the two halves of its own line. */
