@@ -21,7 +21,7 @@ import type { AiLearner } from './aiLearner.ts';
 import type { Conversation } from './conversation.ts';
 import type { LearningController } from './learningSession.ts';
 import { Message } from './Message.tsx';
-import { isOpening, isReviewOver, lastMessageStep, stepLabels, stepsDone } from './messages.ts';
+import { isOpening, isReviewOver, lastMessageStep, openQuestion, stepLabels, stepsDone } from './messages.ts';
 import { narratedMessage } from './narratedMessage.ts';
 import { StepChips } from './StepChips.tsx';
 import { TakenBack } from './TakenBack.tsx';
@@ -147,6 +147,8 @@ export function ConversationView(props: ConversationViewProps) {
     return name && props.stepNames.length > 0 ? `「${name}」` : '';
   };
   /** The learner himself has heard nothing of it. */
+  /** Where the tutor has ended with a question, that comes first. */
+  const canGoOn = () => isReviewOver(messages()) && openQuestion(messages()) < 0;
   const wasAttendedByAi = () =>
     learningState().session?.attended_at === null &&
     messages().some(({ role, llmLogId }) => role === 'user' && llmLogId);
@@ -213,7 +215,7 @@ export function ConversationView(props: ConversationViewProps) {
                 这节课是替身替你上的。点「整课重播」就从头听一遍；发一句话，老师就从这里接着上。
               </p>
             </Match>
-            <Match when={!props.aiLearner.isAttending() && isReviewOver(messages())}>
+            <Match when={!props.aiLearner.isAttending() && canGoOn()}>
               <p class="class-note">讲评完了。还有疑问就接着问，没有就回复「继续」，接着上{ahead()}。</p>
             </Match>
           </Switch>
