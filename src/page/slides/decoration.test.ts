@@ -27,6 +27,12 @@ it('lights the blocks that hold the phrase themselves', () => {
   expect(lit()).toEqual([]);
 });
 
+it('lights the item of a list that is quoted with its number', () => {
+  container.innerHTML = '<ol start="3"><li>甲</li><li>乙</li></ol>';
+  highlightSlideHtml(container, [['4. 乙']], 0);
+  expect(lit()).toEqual(['乙']);
+});
+
 it('draws ASCII blocks, leaves code alone, and lights single lines', () => {
   container.innerHTML = '<pre><code>┌甲┐\n└乙┘\n</code></pre><pre><code class="language-js">甲</code></pre>';
   highlightSlideHtml(container, [['乙']], -1);

@@ -77,7 +77,7 @@ function markLitBlocks(container: Element, lit: LitTerms | null): void {
   for (const block of container.querySelectorAll(LIT_BLOCKS)) {
     if (block.closest('.qo-diagram')) continue;
     if (block.matches('pre')) markLitCode(block.querySelector('code') ?? block, lit);
-    else block.classList.toggle('qo-lit', textMatchesLit(ownText(block), lit));
+    else block.classList.toggle('qo-lit', textMatchesLit(numberOf(block) + ownText(block), lit));
   }
 }
 
@@ -97,6 +97,13 @@ function markLitLines(elements: Iterable<Element>, lit: LitTerms | null): void {
     lit,
   );
   for (const [index, line] of lines.entries()) line.classList.toggle('is-lit', isLit[index]);
+}
+
+/** The browser draws the numbers of a list, but what names its items may quote them. */
+function numberOf(block: Element): string {
+  const list = block.parentElement;
+  if (!(list instanceof HTMLOListElement)) return '';
+  return `${list.start + [...list.children].indexOf(block)}. `;
 }
 
 /** Without the blocks inside, which light up for themselves. */

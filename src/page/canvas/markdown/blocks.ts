@@ -118,6 +118,8 @@ function itemBlocks(item: Tokens.ListItem, label: string, ordered: boolean, widt
   const marker: TextSpan = { text: label, font: MD_FONT_NORMAL, color: MD_COLORS.bullet };
   const textIndent = indent + measureTextWidth(label, MD_FONT_NORMAL);
   const { groups, nested } = groupItemTokens(item.tokens);
+  if (groups.length === 0 && nested[0]?.type === 'list')
+    return besideMarker(marker, indent, textIndent, layoutMarkdownBlocks(nested, width - textIndent));
 
   const [first = [], ...others] = groups.map((group) =>
     inlineTokensToSpans(group, MD_FONT_NORMAL, MD_COLORS.normal),
@@ -132,6 +134,19 @@ function itemBlocks(item: Tokens.ListItem, label: string, ordered: boolean, widt
   blocks.push(...images.map((image) => imageBlock(image, width - textIndent, textIndent)));
   const inner = layoutMarkdownBlocks(nested, width - NESTED_INSET);
   return [...blocks, ...inner.map((block) => moveRight(block, indent + NESTED_IN_ITEM))];
+}
+
+/** An item that begins with a list of its own, as in "- 1. …". */
+function besideMarker(
+  marker: TextSpan,
+  indent: number,
+  textIndent: number,
+  list: readonly MarkdownBlock[],
+): MarkdownBlock[] {
+  const shift = textIndent - list[0]!.lines[0]!.indent;
+  const [first, ...others] = list.map((block) => moveRight(block, shift));
+  const [line, ...lines] = first!.lines;
+  return [{ ...first!, lines: [{ ...line!, indent, spans: [marker, ...line!.spans] }, ...lines] }, ...others];
 }
 
 /** The text runs on beside its marker; only a first word too long for that leaves the marker alone on its line. */

@@ -82,6 +82,7 @@ describe('lists', () => {
     ['3. 甲\n4. 乙', ['3. 甲', '4. 乙']],
     ['0. 甲\n1. 乙', ['1. 甲', '2. 乙']],
     ['- 甲\n\n  乙', ['• 甲', '乙']],
+    ['- 1. 甲\n- 2. 乙\n  3. 丙', ['• 1. 甲', '• 2. 乙', '3. 丙']],
   ])('%j', (markdown, lines) => expect(texts(markdown)).toEqual(lines));
 
   it('begins a long text beside its marker, and leaves it alone before a word that does not fit there', () => {
@@ -103,7 +104,7 @@ describe('lists', () => {
 
 it('comes to an end where deep lists leave no room', () => {
   const inner = (depth: number) => `${'  '.repeat(depth)}- 一二三四 ![](a.png)`;
-  const markdown = `${Array.from({ length: 15 }, (_, depth) => inner(depth)).join('\n')}\n${'> '.repeat(12)}|甲|乙|\n${'> '.repeat(12)}|-|-|`;
+  const markdown = `${Array.from({ length: 15 }, (_, depth) => inner(depth)).join('\n')}\n${'- '.repeat(15)}甲\n\n${'> '.repeat(12)}|甲|乙|\n${'> '.repeat(12)}|-|-|`;
   const { blocks, totalHeight } = layoutMarkdownDocument(markdown, 186);
   expect(totalHeight).toBeGreaterThan(15 * 21);
   for (const { image } of blocks) expect(image?.width ?? 1).toBeGreaterThanOrEqual(1);
