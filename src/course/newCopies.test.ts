@@ -121,3 +121,11 @@ it('heals a course that holds both copies, and leaves alone what has none', asyn
   healDoubledCourses();
   expect(titles()).toEqual(before);
 });
+
+it('keeps the lessons of a deleted book when another book comes in', async () => {
+  const docId = await bringIn('光合作用.txt', CHAPTERS);
+  await kbHandlers['kb:deleteDocument'](docId);
+  expect(titles()).toHaveLength(4);
+  await bringIn('别的书.txt', ['土', '根']);
+  expect(titles()).toHaveLength(6);
+});

@@ -27,24 +27,26 @@ import { resequenceLessonsByDocOrder } from './sequence.ts';
 export function healDoubledCourses(): void {
   try {
     for (const course_id of listCoursesWithCopies()) {
-      if (findCopies(course_id, lostTexts(course_id)).size === 0) continue;
-      replaceLostTexts(course_id);
-      broadcast('schedule:changed', { course_id });
+      if (replaceLostTexts(course_id)) broadcast('schedule:changed', { course_id });
     }
   } catch (error) {
     log.error('[LearningService] 划重了的课没理好，照旧列着:', error);
   }
 }
 
-/** To be called when the text of a new document has come into a course. */
-export function replaceLostTexts(courseId: number): void {
-  const lost = lostTexts(courseId);
-  if (lost.size === 0) return;
+/** To be called when the text of a new document has come into a course. False when that is no copy of a deleted one. */
+export function replaceLostTexts(courseId: number): boolean {
+  const places = listSegmentPlaces(courseId);
+  const found = findCopies(places);
+  if (found.size === 0) return false;
+  const replaced = new Set(places.flatMap(({ id, doc_id }) => (found.has(id) ? doc_id : [])));
+  const lost = new Set(places.flatMap(({ id, doc_id }) => (replaced.has(doc_id) ? id : [])));
   storeTogether(() => {
     const lessons = listLessonHeads(courseId);
     const begun = begunLessons(courseId);
     const staying = withCompany(lessons, (lesson) => begun.has(lesson.id) || !usesOnly(lesson, lost));
-    const copies = findCopies(courseId, new Set(staying.flatMap(textsOf).filter((id) => lost.has(id))));
+    const kept = new Set(staying.flatMap(textsOf));
+    const copies = new Map([...found].filter(([id]) => kept.has(id)));
     const taken = new Set([...copies.values()].flat());
     const goesOn = (lesson: LessonHead) => textsOf(lesson).some((id) => copies.has(id));
     const isDouble = (lesson: LessonHead) =>
@@ -67,14 +69,12 @@ export function replaceLostTexts(courseId: number): void {
       `[LearningService] course ${courseId}: 旧文档已删，${lessons.length} 节课里留下 ${left.length} 节`,
     );
   });
+  return true;
 }
 
 const textsOf = ({ segment_refs }: LessonHead) => segment_refs.map(({ segment_id }) => segment_id);
 const usesOnly = (lesson: LessonHead, texts: ReadonlySet<number>) =>
   lesson.segment_refs.length > 0 && textsOf(lesson).every((id) => texts.has(id));
-
-const lostTexts = (courseId: number) =>
-  new Set(listSegmentPlaces(courseId).flatMap(({ id, is_lost }) => (is_lost ? id : [])));
 
 /** By whomever. */
 function begunLessons(courseId: number): Set<number | null> {
@@ -93,12 +93,12 @@ function withCompany(lessons: readonly LessonHead[], stays: (lesson: LessonHead)
   return staying;
 }
 
-/** For each of the lost texts those of other documents that say the same. */
-function findCopies(courseId: number, lost: ReadonlySet<number>): Map<number, number[]> {
-  const present = listSegmentPlaces(courseId).flatMap(({ id, is_lost }) =>
-    is_lost ? [] : { id, sentences: sentencesIn(id) },
-  );
-  const copies = Array.from(lost, (id) => {
+/** For each text of a deleted document those of present ones that say the same. */
+function findCopies(places: ReturnType<typeof listSegmentPlaces>): Map<number, number[]> {
+  const lost = places.filter(({ is_lost }) => is_lost);
+  if (lost.length === 0) return new Map();
+  const present = places.flatMap(({ id, is_lost }) => (is_lost ? [] : { id, sentences: sentencesIn(id) }));
+  const copies = lost.map(({ id }) => {
     const known = new Set(sentencesIn(id));
     return [id, present.flatMap((each) => (isMostlyIn(known, each.sentences) ? each.id : []))] as const;
   });
