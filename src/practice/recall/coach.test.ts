@@ -10,6 +10,7 @@ import {
   saveRecallSchedule,
 } from '../../db/practice/recallSchedules.ts';
 import { getRecall } from '../../db/practice/recallSessions.ts';
+import { deleteProvider, listProviders } from '../../db/providers.ts';
 import { dumpDatabase } from '../../db/temporaryDatabase.fixture.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import { abandonRecall, answerRecall, finishRecall, openRecall, readRecall } from './coach.ts';
@@ -142,6 +143,23 @@ describe('while the coach is thinking', () => {
     expect(getRecallSchedule(node.id).repetitions).toBe(1);
   });
 
+  it('two devices that end the recall get the same end, also when more was said in between', async () => {
+    const { session_id } = openRecall(node.id, null);
+    let tell = () => {};
+    const answered = new Promise<void>((resolve) => {
+      tell = resolve;
+    });
+    engine.model.answer = async (_, request) => {
+      if (JSON.stringify(request).includes('剩下的你直接告诉我吧')) await answered;
+      return coachReply({ mastered: [SCOPE()] });
+    };
+    const first = finishRecall(session_id);
+    await answerRecall(session_id, '光');
+    const second = finishRecall(session_id);
+    tell();
+    expect(await second).toEqual(await first);
+  });
+
   it('a recall that was given up stays as it was left', async () => {
     const { session_id } = openRecall(node.id, null);
     engine.model.answer = () => {
@@ -251,6 +269,7 @@ describe('the end', () => {
     );
     engine.model.answer = () => coachReply({ mastered: [`n${child}`], question: '' });
     expect(await answerRecall(session_id, '叶绿素')).toMatchObject({ done: true });
+    for (const { id } of listProviders()) deleteProvider(id);
     const { grade } = await finishRecall(session_id);
     expect(engine.model.requests).toHaveLength(1);
     expect(grade.rating).toBe(4);

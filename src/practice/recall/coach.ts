@@ -44,7 +44,7 @@ const GIVE_UP = '这些我不想了，剩下的你直接告诉我吧';
 /** By recall, what the coach is thinking about now. */
 const thoughtAbout = new Map<number, string>();
 const answers = new Map<string, Promise<RecallProgress>>();
-const ends = new Map<string, Promise<RecallEnd>>();
+const ends = new Map<number, Promise<RecallEnd>>();
 
 /** A recall as it is now, with its node. */
 interface HeldRecall {
@@ -132,7 +132,7 @@ export async function answerRecall(sessionId: number, answer: string): Promise<R
 /** Tells what is still open, and grades the whole. */
 export async function finishRecall(sessionId: number): Promise<RecallEnd> {
   const asked = requireRunning(sessionId);
-  return joinWork(ends, questionKey(asked), async () => {
+  return joinWork(ends, sessionId, async () => {
     const isOpen = settledOfTurns(asked.recall.turns).length < asked.knowledge.length;
     const reply = isOpen ? await thinkAbout(sessionId, '', () => askCoach(asked, GIVE_UP)) : null;
     return writeOutcome(sessionId, (running) => {
