@@ -1,5 +1,6 @@
 /** The flashcards that a class leaves behind. They enter review when the learner collects them. */
 import { broadcast } from '../base/events.ts';
+import { joinWork } from '../base/joinWork.ts';
 import { generateForSessionEnd } from '../cards/generate.ts';
 import { isForgotten } from '../cards/grade.ts';
 import type { GeneratedCard } from '../cards/validateCards.ts';
@@ -15,6 +16,9 @@ import { lessonOf } from './sessions.ts';
 
 /** After a few weeks a course has more than a model can keep in mind. */
 const MOST_CARDS_TOLD = 150;
+
+/** By class and the number of its messages. */
+const closings = new Map<string, Promise<void>>();
 
 export function insertClassCards(
   { id, course_id, current_segment_id }: LearningSession,
@@ -59,6 +63,10 @@ export async function makeSessionCards(session: LearningSession): Promise<void> 
   if (isCarded(session)) return;
   // With the words by which it has ended.
   const said = getSession(session.id)?.messages.length ?? 0;
+  await joinWork(closings, `${session.id}/${said}`, () => closeWithCards(session, said));
+}
+
+async function closeWithCards(session: LearningSession, said: number): Promise<void> {
   try {
     const lesson = lessonOf(session);
     const plan = lesson?.lesson_plan ?? null;

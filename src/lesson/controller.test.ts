@@ -193,6 +193,16 @@ test('cards are made of a class when it ends, and again only when something was 
   await eventually(() => expect(made()).toBe(2));
 });
 
+test('a class that is over again before its cards are made gets them once', async () => {
+  const { id } = lesson.session();
+  await send('继续');
+  completeSession(id);
+  await startSession(id, { resume: true });
+  completeSession(id);
+  await eventually(() => expect(isCarded(lesson.session())).toBe(true));
+  expect(lesson.asked('examiner')).toHaveLength(1);
+});
+
 test('a map that needs no change stays, and the learner is told so', async () => {
   lesson.answer('tutor', { action: 'propose_node' });
   lesson.answer('examiner', { operations: [] });
