@@ -14,7 +14,8 @@ const WORDS: [RegExp, string][] = [
   [/(?<=\p{Script=Han}\s*)[−-](?=\d)/gu, '负'],
   ...Object.entries({
     '−': '减',
-    ' - ': '减',
+    // Between Chinese words it is a dash, unless they stand in an equation.
+    '(?:(?<!\\p{Script=Han}) - (?!\\p{Script=Han})|(?<==.*) - )': '减',
     '\\+': '加',
     '×': '乘以',
     '÷': '除以',
