@@ -29,6 +29,12 @@ it('keeps a bar in brackets inside its cell', () => {
   expect(slide!.steps[0]!.light).toEqual(light);
 });
 
+it('lights short words also beside longer ones', () => {
+  const light = ['氧气', 'ATP', '葡萄糖'];
+  const [slide] = readModelSlides([{ body: '氧气、ATP 和葡萄糖', steps: [{ say: '讲。', light }] }])!;
+  expect(slide!.steps[0]!.light).toEqual(light);
+});
+
 it.each([
   ['the words as they stand', '输出是整数', ['输出是整数']],
   ['other white space', '哈希函数的输入是键', ['哈希函数的输入是 键']],

@@ -11,6 +11,7 @@ const LINE_MARK = /^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+/;
 /** White space, marks of Markdown, and what stands between the cells of a row. */
 const NOT_COUNTED = /[\s*_~`#>|\\]/;
 const SHORT_PHRASE = 3;
+const OPEN_BRACKET = /[(（[][^)）\]]*$/;
 /** Shares of a phrase that a line must have, and have more than any other. */
 const ALIKE = 0.6;
 const APART = 0.15;
@@ -40,6 +41,7 @@ function withShownPhrases(slide: Slide): Slide {
 function isCutOff(phrase: string, light: readonly string[], lines: readonly Line[]): boolean {
   const standsBeside = (other: string) =>
     other.length > phrase.length &&
+    OPEN_BRACKET.test(other) &&
     lines.some((line) =>
       line.some((part) => part.includes(other) && part.replace(other, '').includes(phrase)),
     );
