@@ -22,6 +22,7 @@ test.each([
   ['这部分不用讲了，我会。', true],
   ['I know this already', true],
   ['我会再想一想', false],
+  ['有机会了解一下例子就好了', false],
   ['我没学过化学，也没有学过物理', false],
   ['学不会了', false],
   ['可以跳过吗？', false],
