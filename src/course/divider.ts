@@ -28,6 +28,7 @@ export async function divideNext(courseId: number): Promise<number> {
     log.error(`[LessonDivider] 划课调用失败，按 1 片段 = 1 课兜底（${segment}）:`, error);
     return [];
   });
+  if (!isUndivided(courseId, window)) return divideNext(courseId);
   const lessons = soundLessons(drafts, window);
   appendLessons(courseId, lessons);
   resequenceLessonsByDocOrder(courseId);
@@ -51,6 +52,12 @@ function nextWindow(courseId: number): Segment[] {
     window.push(segment);
   }
   return window;
+}
+
+/** When the old copy of a book is deleted meanwhile, its text goes, and its lessons go on with that of the new one. */
+function isUndivided(courseId: number, window: readonly Segment[]): boolean {
+  const covered = coveredSegmentIds(courseId);
+  return window.every(({ id }) => !covered.has(id) && getSegment(id));
 }
 
 async function askForDivision(courseId: number, window: readonly Segment[]): Promise<LessonDraft[]> {

@@ -107,6 +107,17 @@ it('teaches the new copy alone also when the old one is deleted after it was div
   );
 });
 
+it('teaches nothing twice when the old one is deleted while the new copy is divided', async () => {
+  const old = await bringIn('初稿.txt', CHAPTERS);
+  begin(listLessonHeads(courseId)[0]!.id);
+  engine.model.answer = async () => {
+    await kbHandlers['kb:deleteDocument'](old);
+    return '抱歉，我不会排课。';
+  };
+  await bringIn('订正.txt', CHAPTERS);
+  expect(titles()).toEqual(['第 1 章 光', '第 2 章 糖', '第 3 章 水', '第 4 章 叶']);
+});
+
 it('heals a course that holds both copies, and leaves alone what has none', async () => {
   await bringIn('订正.txt', CHAPTERS);
   const [, second] = oldCopy(...CHAPTERS.map((name) => ({ chapters: [name] })));
