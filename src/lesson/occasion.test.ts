@@ -21,6 +21,8 @@ test.each([
   ['这个我上一课就会了', true],
   ['这部分不用讲了，我会。', true],
   ['I know this already', true],
+  ['这些我早就学会了', true],
+  ['学会了，继续', false],
   ['我会再想一想', false],
   ['有机会了解一下例子就好了', false],
   ['我没学过化学，也没有学过物理', false],
