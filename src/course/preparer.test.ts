@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { textsOf } from '../../fakes/modelProvider.ts';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
-import { orderLessons, saveLessonPlan } from '../db/course/lessons.ts';
+import { orderLessons, saveLessonPlan, setLessonTexts } from '../db/course/lessons.ts';
 import { insertSession, markAttended, updateSession } from '../db/sessions.ts';
 import { getTasks } from '../db/tasks.ts';
 import type { Lesson, PlanStep } from '../shared/records/learning.ts';
@@ -128,6 +128,17 @@ it.each([
   expect(await prepare(lesson.id)).toMatchObject({ plan_status: 'failed', plan_error, lesson_plan: null });
   answerWith([planStep(1)]);
   expect(await prepare(lesson.id)).toMatchObject({ plan_status: 'ready', plan_error: '' });
+});
+
+it('plans again when the text of the lesson is replaced meanwhile', async () => {
+  const [, ...others] = lesson.segment_refs;
+  engine.model.answer = () => {
+    setLessonTexts(lesson.id, others);
+    return lessonPlan([planStep(1)]);
+  };
+  expect(await prepare(lesson.id)).toMatchObject({ plan_status: 'ready' });
+  const told = sentMessages().map((messages) => JSON.stringify(messages).includes('光反应的原文'));
+  expect(told).toEqual([true, false]);
 });
 
 it('asks nobody about a lesson without a text', async () => {

@@ -50,6 +50,9 @@ async function makePlan(lesson: Lesson, underWay: number): Promise<void> {
   log.info(`[LessonPreparer] 开始备课：lesson ${id}「${title}」（原文 ${source.length} 字）`);
   try {
     const { plan, issues } = await writePlan(lesson, source, underWay);
+    const current = getLesson(id);
+    // A corrected copy of the book has come meanwhile.
+    if (current && lessonSourceText(current) !== source) return makePlan(current, underWay);
     if (plan.steps.length === 0) throw new Error('教案没有步骤');
     const left = issues.filter(({ severity }) => severity === 'blocker').map(({ message }) => message);
     const note = left.length > 0 ? `仍有未修掉的问题：${left.slice(0, MOST_ISSUES_NOTED).join('；')}` : '';
