@@ -50,7 +50,6 @@ export function createConversation({ playback, mm }: WorkspaceScope, learning: L
       const result = await (paper === null
         ? desktopAPI.learning.sendMessage(words)
         : desktopAPI.learning.answerQuiz({ ...words, message_index: paper, picks }));
-      if (isCurrent()) learning.takeIn(result);
       // What stands in for a lesson is not part of the class.
       if (!result.lesson) failure = result.reply?.content;
     } catch (error) {

@@ -3,6 +3,7 @@ import { batch, createSignal } from 'solid-js';
 import { createQueue } from '../../shared/queue.ts';
 import type { LearningSession, Lesson, SessionMessage } from '../../shared/records/learning.ts';
 import { preferredAgentId } from '../panel/agents.ts';
+import { keepSame } from '../ui/keepSame.ts';
 import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import { openClassOn } from './heldClasses.ts';
@@ -66,11 +67,6 @@ function createLearningSession(scope: WorkspaceScope) {
     setLearningState({ ...NO_CLASS, endedCourse: session?.course_id });
   }
 
-  /** What a turn has brought besides words. */
-  function takeIn({ lesson }: Pick<LearningState, 'lesson'>): void {
-    if (lesson) setLearningState((before) => ({ ...before, lesson }));
-  }
-
   /** Lets the lecture of an answer follow it. */
   function present(reply: SessionMessage): void {
     const { changes, text, source, script } = lectureOf(reply);
@@ -99,9 +95,8 @@ function createLearningSession(scope: WorkspaceScope) {
         resetLearningState();
         return write({ hint: '这节课的记录找不到了' });
       }
-      takeIn({ lesson });
       const known = talk().messages.length;
-      await show(held);
+      await show(held, lesson);
       for (const message of held.messages.slice(known)) {
         if (message.nodeChanges) turnUndo.highlight(message);
       }
@@ -109,9 +104,13 @@ function createLearningSession(scope: WorkspaceScope) {
     return nextReading;
   }
 
-  async function show(session: LearningSession): Promise<void> {
+  async function show(session: LearningSession, lesson: TaughtLesson | null): Promise<void> {
     batch(() => {
-      setLearningState((before) => ({ ...before, session }));
+      setLearningState((before) => ({
+        ...before,
+        session,
+        lesson: keepSame(before.lesson, lesson ?? before.lesson),
+      }));
       tell({ type: 'read', held: session });
     });
     const { id, failure } = session.unanswered ?? {};
@@ -142,7 +141,6 @@ function createLearningSession(scope: WorkspaceScope) {
       const result = await desktopAPI.learning.startSession(session.id, { resume });
       if (!result.lesson) throw new Error(result.reply?.content);
       if (!isCurrent()) return;
-      takeIn(result);
       await readClass();
       if (!isCurrent()) return;
       setOpening(false);
@@ -215,7 +213,6 @@ function createLearningSession(scope: WorkspaceScope) {
     tell,
     untilAnswered,
     follow: visit.follow,
-    takeIn,
     present,
     turnUndo,
     opening,
