@@ -21,7 +21,7 @@ import type { AiLearner } from './aiLearner.ts';
 import type { Conversation } from './conversation.ts';
 import type { LearningController } from './learningSession.ts';
 import { Message } from './Message.tsx';
-import { isOpening, isReviewOver, lastMessageStep, openQuestion, stepLabels, stepsDone } from './messages.ts';
+import { isOpening, isReviewOver, lastMessageStep, stepLabels, stepsDone, waitsToGoOn } from './messages.ts';
 import { narratedMessage } from './narratedMessage.ts';
 import { StepChips } from './StepChips.tsx';
 import { TakenBack } from './TakenBack.tsx';
@@ -146,9 +146,9 @@ export function ConversationView(props: ConversationViewProps) {
     const name = labels()[learningState().session?.current_step_index ?? -1];
     return name && props.stepNames.length > 0 ? `「${name}」` : '';
   };
+  /** Where the tutor has given the learner something to answer or to think about, that comes first. */
+  const canGoOn = () => isReviewOver(messages()) && waitsToGoOn(messages());
   /** The learner himself has heard nothing of it. */
-  /** Where the tutor has ended with a question, that comes first. */
-  const canGoOn = () => isReviewOver(messages()) && openQuestion(messages()) < 0;
   const wasAttendedByAi = () =>
     learningState().session?.attended_at === null &&
     messages().some(({ role, llmLogId }) => role === 'user' && llmLogId);
