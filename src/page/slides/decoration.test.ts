@@ -31,6 +31,9 @@ it('lights the item of a list that is quoted with its number', () => {
   container.innerHTML = '<ol start="3"><li>甲</li><li>乙</li></ol>';
   highlightSlideHtml(container, [['4. 乙']], 0);
   expect(lit()).toEqual(['乙']);
+  container.innerHTML = '<ol><li><p>甲</p></li><li><p>乙</p><p>丙</p></li></ol>';
+  highlightSlideHtml(container, [['2. 乙']], 0);
+  expect(lit()).toEqual(['乙']);
 });
 
 it('draws ASCII blocks, leaves code alone, and lights single lines', () => {

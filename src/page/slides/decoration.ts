@@ -101,9 +101,11 @@ function markLitLines(elements: Iterable<Element>, lit: LitTerms | null): void {
 
 /** The browser draws the numbers of a list, but what names its items may quote them. */
 function numberOf(block: Element): string {
-  const list = block.parentElement;
+  // Between items that stand apart, each text is a paragraph.
+  const item = block.matches('li > p:first-child') ? block.parentElement! : block;
+  const list = item.parentElement;
   if (!(list instanceof HTMLOListElement)) return '';
-  return `${list.start + [...list.children].indexOf(block)}. `;
+  return `${list.start + [...list.children].indexOf(item)}. `;
 }
 
 /** Without the blocks inside, which light up for themselves. */
