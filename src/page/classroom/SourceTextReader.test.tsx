@@ -72,7 +72,7 @@ it('shows the signs of a book as they stand, and its programs apart', async () =
   )!;
   const { id: courseId } = getOrCreateCourse(kb_id);
   const source_text =
-    '标签 <b> 和 __init__，∑_(i=1)^n a_i\n    第二行\n\n```\nif x:\n    # *注*\n```\n\n完\n\n了';
+    '标签 <b> 和 __init__，∑_(i=1)^n a_i\n    第二行\n\n```\nif x:\n    # *注*\n```\n\n完\n\n了\n\n````\n```\n甲\n```\n````\n\n尾';
   insertSegments(courseId, book.id, [{ chapter_index: 0, title: '一', source_text }]);
   const [{ id: segment_id }] = listSegmentsOfDocument(courseId, book.id) as [Segment];
   const { id } = addLesson(courseId, [{ segment_id }]);
@@ -85,6 +85,8 @@ it('shows the signs of a book as they stand, and its programs apart', async () =
       ['PRE', 'if x:\n    # *注*'],
       ['P', '完'],
       ['P', '了'],
+      ['PRE', '```\n甲\n```'],
+      ['P', '尾'],
     ]),
   );
   close();
