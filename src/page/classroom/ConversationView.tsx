@@ -86,7 +86,7 @@ export function ConversationView(props: ConversationViewProps) {
   const collected = createHostData(
     'flashcard collected flags',
     (ids) => desktopAPI.review.collectedFlags(ids.split(',').map(Number)),
-    { of: cardIds, keepsLast: true, on: [desktopAPI.onReviewChanged] },
+    { of: () => cardIds() || null, keepsLast: true, on: [desktopAPI.onReviewChanged] },
   );
   const collect = async (cardId: number, flag: boolean) => {
     collected.change((flags) => ({ ...flags, [cardId]: flag }));

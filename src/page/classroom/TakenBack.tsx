@@ -21,7 +21,7 @@ export function TakenBack(props: { learning: LearningController }) {
   const stored = createHostData(
     'flashcards of what was taken back',
     (ids) => desktopAPI.review.collectedFlags(ids.split(',').map(Number)),
-    { of: asked, on: [desktopAPI.onReviewChanged] },
+    { of: () => asked() || null, on: [desktopAPI.onReviewChanged] },
   );
   const flashcards = () => Object.keys(stored() ?? {}).map(Number);
 
