@@ -47,7 +47,8 @@ export const GO_ON = '继续';
 
 const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node', 'complete_session']);
 
-const asks = (message: SessionMessage) => isTeacherTurn(message) && /[?？]\s*$/.test(message.content);
+/** The question can be printed bold. In quotation marks it is only named. */
+const asks = (message: SessionMessage) => isTeacherTurn(message) && /[?？][\s*_]*$/.test(message.content);
 
 /** The place of what the tutor has asked last, while nobody has answered; else -1. */
 export function openQuestion(messages: Messages): number {

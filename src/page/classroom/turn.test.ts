@@ -92,7 +92,7 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   ],
   [
     'nothing where he has asked something',
-    { messages: [{ ...stop, content: '你怎么看？' }] },
+    { messages: [{ ...stop, content: '想一想：**为什么是绿的？**' }] },
     [sent],
     { turn: null },
   ],
