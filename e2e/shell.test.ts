@@ -99,6 +99,10 @@ it('goes back one step after the other, over a reload too, and keeps a dialog wi
   await phone.reload();
   const canvas = phone.locator('.workspace-layer:not(.hidden) canvas');
   await canvas.waitFor();
+  const entries = await phone.evaluate(() => history.length);
+  await phone.reload();
+  await canvas.waitFor();
+  expect(await phone.evaluate(() => history.length)).toBe(entries);
   await phone.goBack();
   await heading('AI 服务').waitFor();
   await phone.goBack();

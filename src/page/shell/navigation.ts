@@ -43,7 +43,9 @@ export function showPage(page: PageName, reviewed: ReviewedNode | null = null): 
     setReviewedNode(reviewed);
     setCurrentPage(page);
   });
-  sessionStorage.setItem(VISITS_KEY, JSON.stringify([...before, { page, reviewed }]));
+  // The open maps are what a reload begins with anyway.
+  const left = page === 'editor' ? before : [...before, { page, reviewed }];
+  sessionStorage.setItem(VISITS_KEY, JSON.stringify(left));
 }
 
 function leadBackTo(visit: Visit): void {
