@@ -1,4 +1,4 @@
-import { type Browser, chromium } from 'playwright-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../src/host/shell/browserProgram.ts';
 
 /** The browser of this computer, without a window. On a busy computer one of many may never answer. */
@@ -15,4 +15,14 @@ export function requireBrowser(): string {
   // Where it was thrown would be told for each of them.
   error.stack = error.message;
   throw error;
+}
+
+/** Puts fingers on a page, each at its place, or moves or lifts them. */
+export async function fingersOn(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  return (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...points: [number, number][]) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+    });
 }

@@ -6,6 +6,7 @@ import { openCanvasPage } from '../bench/canvasPage.ts';
 import type { Rect, View } from '../src/page/canvas/geometry.ts';
 import { serializeDeck } from '../src/shared/deck.ts';
 import type { TreeItem } from '../src/shared/records/mindmap.ts';
+import { fingersOn } from './browser.ts';
 
 /** A title with the branches below it; a title with a star has slides. */
 export type Branch = [title: string, ...Branch[]];
@@ -99,15 +100,7 @@ export async function drag(from: [number, number], to: [number, number]): Promis
   await page.mouse.up();
 }
 
-/** Puts fingers on the page, each at its place, or moves or lifts them. */
-export async function fingers() {
-  const browser = await page.context().newCDPSession(page);
-  return (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...points: [number, number][]) =>
-    browser.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
-    });
-}
+export const fingers = () => fingersOn(page);
 
 export const view = () =>
   page.evaluate(() => {

@@ -5,7 +5,7 @@ import { type FakeSpeech, startSpeechServices } from '../fakes/speech.ts';
 import { serializeDeck } from '../src/shared/deck.ts';
 import { eventually } from '../src/shared/eventually.fixture.ts';
 import type { MindmapNode } from '../src/shared/records/mindmap.ts';
-import { launchBrowser } from './browser.ts';
+import { fingersOn, launchBrowser } from './browser.ts';
 import { type RunningHost, startHost } from './host.ts';
 
 export let speech: FakeSpeech;
@@ -76,12 +76,10 @@ export async function play(): Promise<void> {
 
 /** Draws a finger over the page without a rest. */
 export async function swipe([x, y]: [number, number], [toX, toY]: [number, number]): Promise<void> {
-  const devtools = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    devtools.send('Input.dispatchTouchEvent', { type, touchPoints });
-  await touch('touchStart', { x, y });
+  const touch = await fingersOn(page);
+  await touch('touchStart', [x, y]);
   for (const part of [0.25, 0.5, 0.75, 1])
-    await touch('touchMove', { x: x + part * (toX - x), y: y + part * (toY - y) });
+    await touch('touchMove', [x + part * (toX - x), y + part * (toY - y)]);
   await touch('touchEnd');
 }
 
