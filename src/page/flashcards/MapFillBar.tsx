@@ -40,6 +40,7 @@ export function MapFillBar(props: MapFillBarProps) {
 
   async function choose(id: number): Promise<void> {
     setMapId(id);
+    isStopped = false;
     setFailure('');
     note(null);
     note(await readStatus());
