@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto';
 import { cutIntoParts } from '../../shared/mapParts.ts';
 import type { Mindmap, MindmapCopy, MindmapInput, MindmapPart } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
-import { untilOurTurn } from '../otherPrograms.ts';
+import { isHeldByOthers, untilOurTurn } from '../otherPrograms.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { createMindmap, deleteMindmap } from './mindmaps.ts';
 import { addEdge, addNode } from './rows.ts';
@@ -33,7 +33,8 @@ export function importPart(importId: string | null, part: MindmapPart): string {
   try {
     storeTogether(() => storePart(current, part));
   } catch (error) {
-    dropImport(id);
+    // While another program holds the file nothing of the part is written, and the same call comes again.
+    if (!isHeldByOthers(error)) dropImport(id);
     throw error;
   }
   return id;

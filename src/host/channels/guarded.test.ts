@@ -1,7 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { afterEach, expect, it } from 'vitest';
-import { createMindmap, listMindmaps } from '../../db/maps/mindmaps.ts';
+import { finishImport, importPart } from '../../db/maps/imports.ts';
+import { createMindmap, listMindmaps, readMindmap } from '../../db/maps/mindmaps.ts';
 import { useTemporaryDatabase } from '../../db/temporaryDatabase.fixture.ts';
 import { guarded } from './guarded.ts';
 
@@ -44,6 +45,19 @@ it('begins a call anew that has written nothing, and repeats no write', async ()
   await expect(call(['甲', '二'])).rejects.toThrow('另一个程序正占着数据文件');
   other.exec('COMMIT');
   expect(listMindmaps().map(({ title }) => title)).toEqual(['甲', '一']);
+});
+
+it('goes on with an import when another program has let go of the file', async () => {
+  const bringIn = guarded('db:importPart', importPart) as typeof importPart;
+  const nodes = [{ parent: null, title: '光' }];
+  const id = bringIn(null, { mindmap: { title: '光合作用' }, nodes, edges: [] });
+  other = new Database(databaseFile());
+  other.exec('BEGIN IMMEDIATE');
+  const waiting = bringIn(id, { nodes, edges: [] });
+  other.exec('COMMIT');
+  await waiting;
+  const [map] = finishImport(id);
+  expect(readMindmap(map!.id)!.nodes).toHaveLength(2);
 });
 
 it('tells at every call where the data lies when its file is no database', () => {
