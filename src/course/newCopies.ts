@@ -13,7 +13,7 @@ import {
 import {
   deleteSegment,
   getSegment,
-  listCoursesWithCopies,
+  listNamesakes,
   listSegmentPlaces,
   replaceSegment,
 } from '../db/course/segments.ts';
@@ -26,7 +26,10 @@ import { resequenceLessonsByDocOrder } from './sequence.ts';
 /** Whoever deletes the old copy last has both in his course until then, and so has everybody from earlier versions. */
 export function healDoubledCourses(): void {
   try {
-    for (const course_id of listCoursesWithCopies()) {
+    const namesakes = listNamesakes();
+    for (const course_id of new Set(namesakes.map((text) => text.course_id))) {
+      // Different books have sections of the same name too, and to compare all texts of a course takes seconds.
+      if (findCopies(namesakes.filter((text) => text.course_id === course_id)).size === 0) continue;
       if (replaceLostTexts(course_id)) broadcast('schedule:changed', { course_id });
     }
   } catch (error) {

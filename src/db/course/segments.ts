@@ -46,16 +46,19 @@ export function listSegmentPlaces(courseId: number): SegmentPlace[] {
     .all(courseId) as SegmentPlace[];
 }
 
-/** Courses with a text whose document was deleted, and one of the same name that may be its new copy. */
-export function listCoursesWithCopies(): number[] {
+/** Texts whose document was deleted, and those of the same names in their courses that may be their new copies. */
+export function listNamesakes(): (SegmentPlace & { course_id: number })[] {
   return getDatabase()
     .prepare(
-      `SELECT DISTINCT lost.course_id FROM learning_segments lost
-       JOIN learning_segments copy ON copy.course_id = lost.course_id AND copy.title = lost.title
-       WHERE lost.doc_id NOT IN (SELECT id FROM documents) AND copy.doc_id IN (SELECT id FROM documents)`,
+      `WITH texts AS MATERIALIZED (
+         SELECT id, doc_id, course_id, title, doc_id NOT IN (SELECT id FROM documents) AS is_lost FROM learning_segments
+       )
+       SELECT id, doc_id, course_id, is_lost FROM texts WHERE (course_id, title) IN (
+         SELECT course_id, title FROM texts WHERE is_lost
+         INTERSECT SELECT course_id, title FROM texts WHERE NOT is_lost
+       )`,
     )
-    .pluck()
-    .all() as number[];
+    .all() as ReturnType<typeof listNamesakes>;
 }
 
 /** Classes and cards go over to the new one. */
