@@ -20,7 +20,7 @@ import {
 import { listAttendedLessons, listClassLessons } from '../db/practice/studyLog.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { log } from '../shared/log.ts';
-import { isMostlyIn, sentencesOf } from './sentences.ts';
+import { sentencesOf } from './sentences.ts';
 import { resequenceLessonsByDocOrder } from './sequence.ts';
 
 /** Whoever deletes the old copy last has both in his course until then, and so has everybody from earlier versions. */
@@ -96,16 +96,25 @@ function withCompany(lessons: readonly LessonHead[], stays: (lesson: LessonHead)
   return staying;
 }
 
-/** For each text of a deleted document those of present ones that say the same. */
+/** For each text of a deleted document those of present ones that say most of the same, each text being read once. */
 function findCopies(places: ReturnType<typeof listSegmentPlaces>): Map<number, number[]> {
+  const copies = new Map<number, number[]>();
   const lost = places.filter(({ is_lost }) => is_lost);
-  if (lost.length === 0) return new Map();
-  const present = places.flatMap(({ id, is_lost }) => (is_lost ? [] : { id, sentences: sentencesIn(id) }));
-  const copies = lost.map(({ id }) => {
-    const known = new Set(sentencesIn(id));
-    return [id, present.flatMap((each) => (isMostlyIn(known, each.sentences) ? each.id : []))] as const;
-  });
-  return new Map(copies.filter(([, found]) => found.length > 0));
+  if (lost.length === 0) return copies;
+  const saidIn = new Map<string, number[]>();
+  for (const { id } of lost)
+    for (const sentence of new Set(sentencesIn(id)))
+      saidIn.set(sentence, [...(saidIn.get(sentence) ?? []), id]);
+  for (const { id, is_lost } of places) {
+    if (is_lost) continue;
+    const sentences = sentencesIn(id);
+    const shared = new Map<number, number>();
+    for (const lostId of sentences.flatMap((sentence) => saidIn.get(sentence) ?? []))
+      shared.set(lostId, (shared.get(lostId) ?? 0) + 1);
+    for (const [lostId, count] of shared)
+      if (count > sentences.length / 2) copies.set(lostId, [...(copies.get(lostId) ?? []), id]);
+  }
+  return copies;
 }
 
 const sentencesIn = (id: number) => sentencesOf(getSegment(id)?.source_text ?? '');
