@@ -11,7 +11,7 @@ import { log } from '../shared/log.ts';
 import { trimmedText } from '../shared/looseValues.ts';
 import type { Segment } from '../shared/records/learning.ts';
 import { type LessonDraft, soundLessons } from './drafts.ts';
-import { coveredSegmentIds, lessonsUpTo, resequenceLessonsByDocOrder } from './sequence.ts';
+import { lessonsUpTo, resequenceLessonsByDocOrder, undividedTexts } from './sequence.ts';
 
 /** More characters than most models can read at once are no help. */
 const WINDOW_MAX_CHARS = 100_000;
@@ -40,24 +40,24 @@ export async function divideNext(courseId: number): Promise<number> {
 /** It ends before a segment that has its lesson: else that one would be taught twice. */
 function nextWindow(courseId: number): Segment[] {
   const places = listSegmentPlaces(courseId);
-  const covered = coveredSegmentIds(courseId);
-  const start = places.findIndex(({ id }) => !covered.has(id));
+  const undivided = undividedTexts(courseId);
+  const start = places.findIndex(({ id }) => undivided.has(id));
   if (start === -1) return [];
   const window: Segment[] = [];
   let size = 0;
   for (const { id } of places.slice(start, start + limits.DIVIDE_WINDOW_SIZE)) {
     const segment = getSegment(id)!;
     size += segment.source_text.length;
-    if (window.length > 0 && (covered.has(id) || size > WINDOW_MAX_CHARS)) break;
+    if (window.length > 0 && (!undivided.has(id) || size > WINDOW_MAX_CHARS)) break;
     window.push(segment);
   }
   return window;
 }
 
-/** When the old copy of a book is deleted meanwhile, its text goes, and its lessons go on with that of the new one. */
+/** When a book is deleted meanwhile, its lessons may go on with the text of a new copy. */
 function isUndivided(courseId: number, window: readonly Segment[]): boolean {
-  const covered = coveredSegmentIds(courseId);
-  return window.every(({ id }) => !covered.has(id) && getSegment(id));
+  const undivided = undividedTexts(courseId);
+  return window.every(({ id }) => undivided.has(id));
 }
 
 async function askForDivision(courseId: number, window: readonly Segment[]): Promise<LessonDraft[]> {

@@ -136,6 +136,16 @@ it('shows the model three texts at a time, and goes on where a lesson was delete
   expect(asked()[2].window.map(({ title }: { title: string }) => title)).toEqual(['第一章', '第二章']);
 });
 
+it('makes no more lessons of a book that is deleted while it is divided', async () => {
+  const docId = addDocument('传错了.txt', chapters(['第一章', 300], ['第二章', 300], ['第三章', 300]));
+  engine.model.answer = () => {
+    if (lessons().length === 1) deleteDocumentRow(docId);
+    return '抱歉，我不会排课。';
+  };
+  expect(await divide()).toMatchObject({ lessons: 1, undividedSegments: 0 });
+  expect(engine.model.requests).toHaveLength(2);
+});
+
 it('follows the order of the documents', async () => {
   const ids = ['甲', '乙'].map((name) => addDocument(`${name}.txt`, chapters([`第一章 ${name}`, 300])));
   await divide();

@@ -3,13 +3,13 @@ import { getDefaultProvider } from '../ai/providers.ts';
 import { broadcast } from '../base/events.ts';
 import { getCourseByKb, getOrCreateCourse } from '../db/course/courses.ts';
 import { listLessonHeads } from '../db/course/lessons.ts';
-import { listNewDocuments, listSegmentPlaces } from '../db/course/segments.ts';
+import { listNewDocuments } from '../db/course/segments.ts';
 import { failureMessage } from '../db/storageFailure.ts';
 import { log } from '../shared/log.ts';
 import type { Course, ScheduleProgress } from '../shared/records/learning.ts';
 import { importCourseTexts, importProblems } from './courseTexts.ts';
 import { divideNext } from './divider.ts';
-import { coveredSegmentIds } from './sequence.ts';
+import { undividedTexts } from './sequence.ts';
 
 /** Each costs a call of the model. A longer course goes on when it is divided again. */
 const MOST_STEPS = 200;
@@ -53,13 +53,12 @@ export function scheduleProgress(kbId: number): ScheduleProgress {
   if (!course) {
     return { courseId: null, lessons: 0, unslicedDocs, undividedSegments: 0, running: false, error: '' };
   }
-  const covered = coveredSegmentIds(course.id);
   const running = coursesBeingDivided.has(course.id);
   return {
     courseId: course.id,
     lessons: listLessonHeads(course.id).length,
     unslicedDocs,
-    undividedSegments: listSegmentPlaces(course.id).filter(({ id }) => !covered.has(id)).length,
+    undividedSegments: undividedTexts(course.id).size,
     running,
     error: running ? '' : [...importProblems(newDocuments), failures.get(course.id) ?? ''].join('\n').trim(),
   };

@@ -38,9 +38,12 @@ export function resequenceLessonsByDocOrder(courseId: number): void {
   log.info(`[LearningService] course ${courseId}: 按文档顺序重排了 ${lessons.length} 节课的序号`);
 }
 
-/** Whether a lesson uses a segment, in whatever role. */
-export function coveredSegmentIds(courseId: number): Set<number> {
-  return new Set(
+/** The texts that no lesson uses, in whatever role. Nobody wants lessons of a book that he has deleted. */
+export function undividedTexts(courseId: number): Set<number> {
+  const used = new Set(
     listLessonHeads(courseId).flatMap(({ segment_refs }) => segment_refs.map(({ segment_id }) => segment_id)),
+  );
+  return new Set(
+    listSegmentPlaces(courseId).flatMap(({ id, is_lost }) => (is_lost || used.has(id) ? [] : id)),
   );
 }

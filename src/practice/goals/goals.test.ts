@@ -6,6 +6,7 @@ import { getOrCreateCourse } from '../../db/course/courses.ts';
 import { appendLessons } from '../../db/course/lessons.ts';
 import { insertSegments, listSegmentPlaces } from '../../db/course/segments.ts';
 import { getDatabase } from '../../db/index.ts';
+import { insertDocument } from '../../db/knowledge/documents.ts';
 import { listGoalCourses, listStudySlots } from '../../db/practice/goals.ts';
 import { listStudyLog } from '../../db/practice/studyLog.ts';
 import { getSession, insertSession, updateSession } from '../../db/sessions.ts';
@@ -118,7 +119,9 @@ it('tells when all is learned only once every goal has a last day', () => {
   expect(finish()).toBeNull();
   deleteGoal(overview({}, NOW).goals[1]!.id);
 
-  insertSegments(courseId, 2, [{ chapter_index: 1, title: '暗反应', source_text: '暗反应' }]);
+  const file = { filepath: '', filename: '暗反应.txt', file_type: 'txt', file_size: 0 };
+  const { id: docId } = insertDocument(1, file, '')!;
+  insertSegments(courseId, docId, [{ chapter_index: 1, title: '暗反应', source_text: '暗反应' }]);
   expect(overview({}, NOW).goals).toMatchObject([{ finish_day: '2026-03-11', undivided: true }]);
   expect(finish()).toBeNull();
 });
