@@ -140,3 +140,10 @@ it('keeps the lessons of a deleted book when another book comes in', async () =>
   await bringIn('别的书.txt', ['土', '根']);
   expect(titles()).toHaveLength(6);
 });
+
+it('keeps them also when the other book has a chapter in common with it', async () => {
+  const docId = await bringIn('光合作用.txt', CHAPTERS);
+  await kbHandlers['kb:deleteDocument'](docId);
+  await bringIn('别的书.txt', ['土', '根', '水']);
+  expect(titles().slice(-4)).toEqual(CHAPTERS.map((name, at) => `第 ${at + 1} 章 ${name}`));
+});

@@ -29,18 +29,23 @@ export function healDoubledCourses(): void {
     const namesakes = listNamesakes();
     for (const course_id of new Set(namesakes.map((text) => text.course_id))) {
       // Different books have sections of the same name too, and to compare all texts of a course takes seconds.
-      if (findCopies(namesakes.filter((text) => text.course_id === course_id)).size === 0) continue;
-      if (replaceLostTexts(course_id)) broadcast('schedule:changed', { course_id });
+      const own = namesakes.filter((text) => text.course_id === course_id);
+      const alike = new Set([...findCopies(own)].flatMap(([id, copies]) => [id, ...copies]));
+      const books = new Set(own.flatMap(({ id, doc_id }) => (alike.has(id) ? doc_id : [])));
+      if (replaceLostTexts(course_id, books)) broadcast('schedule:changed', { course_id });
     }
   } catch (error) {
     log.error('[LearningService] 划重了的课没理好，照旧列着:', error);
   }
 }
 
-/** To be called when the text of a new document has come into a course. False when that is no copy of a deleted one. */
-export function replaceLostTexts(courseId: number): boolean {
-  const places = listSegmentPlaces(courseId);
-  const found = findCopies(places);
+/**
+ * To be called when the text of a new document has come into a course. False when that is no copy of a deleted one. Only the
+ * documents given are looked at, if any are.
+ */
+export function replaceLostTexts(courseId: number, documents?: ReadonlySet<number>): boolean {
+  const places = listSegmentPlaces(courseId).filter(({ doc_id }) => documents?.has(doc_id) ?? true);
+  const found = findCopiedBooks(places);
   if (found.size === 0) return false;
   const replaced = new Set(places.flatMap(({ id, doc_id }) => (found.has(id) ? doc_id : [])));
   const lost = new Set(places.flatMap(({ id, doc_id }) => (replaced.has(doc_id) ? id : [])));
@@ -75,6 +80,8 @@ export function replaceLostTexts(courseId: number): boolean {
   return true;
 }
 
+type Places = ReturnType<typeof listSegmentPlaces>;
+
 const textsOf = ({ segment_refs }: LessonHead) => segment_refs.map(({ segment_id }) => segment_id);
 const usesOnly = (lesson: LessonHead, texts: ReadonlySet<number>) =>
   lesson.segment_refs.length > 0 && textsOf(lesson).every((id) => texts.has(id));
@@ -96,8 +103,18 @@ function withCompany(lessons: readonly LessonHead[], stays: (lesson: LessonHead)
   return staying;
 }
 
+/** Different books can have an appendix in common: only of one whose texts are mostly found there is a copy. */
+function findCopiedBooks(places: Places): Map<number, number[]> {
+  const copies = findCopies(places);
+  const balance = new Map<number, number>();
+  for (const { id, doc_id } of places)
+    balance.set(doc_id, (balance.get(doc_id) ?? 0) + (copies.has(id) ? 1 : -1));
+  for (const { id, doc_id } of places) if (balance.get(doc_id)! <= 0) copies.delete(id);
+  return copies;
+}
+
 /** For each text of a deleted document those of present ones that say most of the same, each text being read once. */
-function findCopies(places: ReturnType<typeof listSegmentPlaces>): Map<number, number[]> {
+function findCopies(places: Places): Map<number, number[]> {
   const copies = new Map<number, number[]>();
   const lost = places.filter(({ is_lost }) => is_lost);
   if (lost.length === 0) return copies;
