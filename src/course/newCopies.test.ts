@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type Engine, startEngine } from '../ai/engine.fixture.ts';
 import { getOrCreateCourse } from '../db/course/courses.ts';
-import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
+import { getLesson, listLessonHeads, setLessonTexts } from '../db/course/lessons.ts';
 import { getSegment, insertSegments, listSegmentPlaces } from '../db/course/segments.ts';
 import { insertKnowledgeBase } from '../db/knowledge/bases.ts';
 import { deleteDocumentRow, insertDocument, setChunkCount } from '../db/knowledge/documents.ts';
@@ -13,7 +13,7 @@ import { useTemporaryFolder } from '../kb/library.fixture.ts';
 import type { SegmentRef } from '../shared/records/learning.ts';
 import { addLesson } from './course.fixture.ts';
 import { scheduleProgress, startCourseDivision } from './division.ts';
-import { listLessonSummaries } from './lessons.ts';
+import { lessonsForDoc, listLessonSummaries } from './lessons.ts';
 import { healDoubledCourses } from './newCopies.ts';
 
 const folder = useTemporaryFolder();
@@ -146,4 +146,20 @@ it('keeps them also when the other book has a chapter in common with it', async 
   await kbHandlers['kb:deleteDocument'](docId);
   await bringIn('别的书.txt', ['土', '根', '水']);
   expect(titles().slice(-4)).toEqual(CHAPTERS.map((name, at) => `第 ${at + 1} 章 ${name}`));
+});
+
+it('has each text once in a lesson of two copies, of which one is deleted, and where there is a third', async () => {
+  const docId = await bringIn('订正.txt', CHAPTERS);
+  const [present] = listLessonHeads(courseId);
+  await bringIn('再订正.txt', CHAPTERS);
+  const [first] = oldCopy({ chapters: ['光'] });
+  setLessonTexts(first!, [...getLesson(first!)!.segment_refs, ...present!.segment_refs]);
+  begin(first!);
+  healDoubledCourses();
+  expect(lessonsForDoc(docId).map(({ title, segment_count }) => [title, segment_count])).toEqual([
+    ['旧课 光', 1],
+    ['第 2 章 糖', 1],
+    ['第 3 章 水', 1],
+    ['第 4 章 叶', 1],
+  ]);
 });

@@ -66,7 +66,9 @@ export function replaceLostTexts(courseId: number, documents?: ReadonlySet<numbe
       const refs = segment_refs.flatMap((ref) =>
         (copies.get(ref.segment_id) ?? [ref.segment_id]).map((segment_id) => ({ ...ref, segment_id })),
       );
-      setLessonTexts(id, refs);
+      // It may have been made of both copies.
+      const byText = new Map(refs.map((ref) => [`${ref.segment_id} ${ref.range_hint}`, ref]));
+      setLessonTexts(id, [...byText.values()]);
       if (!begun.has(id)) setLessonPlanStatus(id, 'pending');
     }
     for (const [id, [copy]] of copies) replaceSegment(id, copy!);
@@ -113,7 +115,7 @@ function findCopiedBooks(places: Places): Map<number, number[]> {
   return copies;
 }
 
-/** For each text of a deleted document those of present ones that say most of the same, each text being read once. */
+/** For each text of a deleted document those of a present one that say most of the same, each text being read once. */
 function findCopies(places: Places): Map<number, number[]> {
   const copies = new Map<number, number[]>();
   const lost = places.filter(({ is_lost }) => is_lost);
@@ -122,14 +124,19 @@ function findCopies(places: Places): Map<number, number[]> {
   for (const { id } of lost)
     for (const sentence of new Set(sentencesIn(id)))
       saidIn.set(sentence, [...(saidIn.get(sentence) ?? []), id]);
-  for (const { id, is_lost } of places) {
+  const bookOf = new Map(places.map(({ id, doc_id }) => [id, doc_id]));
+  for (const { id, doc_id, is_lost } of places) {
     if (is_lost) continue;
     const sentences = sentencesIn(id);
     const shared = new Map<number, number>();
     for (const lostId of sentences.flatMap((sentence) => saidIn.get(sentence) ?? []))
       shared.set(lostId, (shared.get(lostId) ?? 0) + 1);
-    for (const [lostId, count] of shared)
-      if (count > sentences.length / 2) copies.set(lostId, [...(copies.get(lostId) ?? []), id]);
+    for (const [lostId, count] of shared) {
+      const found = copies.get(lostId) ?? [];
+      // Of two new copies one is enough, or their text would be taught twice in one lesson.
+      const isOther = found.some((copy) => bookOf.get(copy) !== doc_id);
+      if (count > sentences.length / 2 && !isOther) copies.set(lostId, [...found, id]);
+    }
   }
   return copies;
 }
