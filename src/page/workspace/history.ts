@@ -13,6 +13,8 @@ export interface Step {
 /** Here the changes of an AI turn begin. */
 interface TurnMarker {
   turn: number;
+  /** The step that follows is the whole turn: whatever comes later was done by hand. */
+  isOneStep?: boolean;
 }
 
 export type Entry = Step | TurnMarker;
@@ -52,6 +54,13 @@ export function isNewestTurn({ undo }: UndoHistory, turn: number, isLeft: (step:
 }
 
 export const isMarkerOf = (entry: Entry, turn: number) => 'turn' in entry && entry.turn === turn;
+
+/** What undoes a turn, in this order. */
+export function entriesOfTurn({ undo }: UndoHistory, turn: number): readonly Entry[] {
+  const start = undo.findLastIndex((entry) => isMarkerOf(entry, turn));
+  const marker = undo[start] as TurnMarker;
+  return undo.slice(start + 1, marker.isOneStep ? start + 2 : undefined).toReversed();
+}
 
 /** The answer to a question that has just been asked belongs to it: they go and come back together. */
 export function recordedAnswer(history: UndoHistory, answer: Step): UndoHistory {

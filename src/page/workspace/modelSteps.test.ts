@@ -84,3 +84,17 @@ it('takes back what was done while no page was open, unless the map was changed 
   announceChange(editNode({ id: Number(map.keys.A), title: '后来改的' }));
   expect((await openAgain()).undo.canUndo()).toBe(false);
 });
+
+it('takes back what a model has done, and leaves what was written by hand since', async () => {
+  const { scope, keys } = map;
+  const before = map.hostMap();
+  const { version } = file('甲');
+  await scope.load(undefined, { preserveUndo: true });
+  await scope.modelSteps.catchUp();
+  await scope.edits.editNode(keys.B, { content: '我的笔记' });
+  await scope.modelSteps.takeBack(version);
+  expect(map.hostMap().nodes.map(({ title }) => title)).toEqual(before.nodes.map(({ title }) => title));
+  expect(map.node(keys.B)!.content).toBe('我的笔记');
+  await scope.undo.undo();
+  expect([map.hostMap(), map.pageMap()]).toEqual([before, before]);
+});

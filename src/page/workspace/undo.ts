@@ -7,6 +7,7 @@ import {
   type Direction,
   EMPTY_HISTORY,
   type Entry,
+  entriesOfTurn,
   isMarkerOf,
   isNewestTurn,
   moved,
@@ -31,9 +32,9 @@ export function createUndoManager(map: OpenMap) {
   const isNewestAiTurn = (turn: number) => isNewestTurn(history(), turn, isLeft);
 
   /** Marks where the changes of an AI turn begin; gives the turn's number. */
-  function pushAiTurnMarker(turn = lastTurn + 1): number {
+  function pushAiTurnMarker(turn = lastTurn + 1, isOneStep = false): number {
     lastTurn = Math.max(lastTurn, turn);
-    record({ turn });
+    record({ turn, isOneStep });
     return turn;
   }
 
@@ -49,8 +50,7 @@ export function createUndoManager(map: OpenMap) {
   }
 
   /** Whether there was a step and it has succeeded. */
-  async function step(direction: Direction): Promise<boolean> {
-    const entry = history()[direction].at(-1);
+  async function step(direction: Direction, entry = history()[direction].at(-1)): Promise<boolean> {
     if (!entry) return false;
     try {
       const reverse = 'turn' in entry ? entry : await takeBack(entry);
@@ -85,7 +85,7 @@ export function createUndoManager(map: OpenMap) {
     /** For a turn of which all is known. */
     recordTurn: (step: Step) =>
       batch(() => {
-        const turn = pushAiTurnMarker();
+        const turn = pushAiTurnMarker(lastTurn + 1, true);
         record(step);
         return turn;
       }),
@@ -95,19 +95,19 @@ export function createUndoManager(map: OpenMap) {
       setHistory((before) =>
         withEarlier(
           before,
-          steps.flatMap((step, index) => [{ turn: turns[index]! }, step]),
+          steps.flatMap((step, index) => [{ turn: turns[index]!, isOneStep: true }, step]),
         ),
       );
       return turns;
     },
     /** Only the newest turn can be undone as a whole. */
     isNewestAiTurn,
-    /** Undoes everything since the marker of a turn. */
+    /** Leaves alone what was done by hand since a turn of which all is known. */
     undoAiTurn: (turn: number) =>
       map.inTurn(async () => {
         if (!isNewestAiTurn(turn)) return;
-        while (!isMarkerOf(history().undo.at(-1)!, turn)) if (!(await step('undo'))) return;
-        setHistory(({ undo, redo }) => ({ undo: undo.slice(0, -1), redo }));
+        for (const entry of entriesOfTurn(history(), turn)) if (!(await step('undo', entry))) return;
+        setHistory(({ undo, redo }) => ({ undo: undo.filter((entry) => !isMarkerOf(entry, turn)), redo }));
       }),
   };
 }
