@@ -152,7 +152,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
       <Show when={edited()}>
         <DeckEditorDialog
           node={edited()!}
-          onSave={(texts) => scope.edits.editNode(editedId()!, texts)}
+          onSave={(texts) => scope.edits.editNode(editedId()!, texts, edited())}
           onClose={() => setEditedId(null)}
         />
       </Show>

@@ -137,6 +137,17 @@ it('replaces what another device has written unheard only after telling so', asy
   expect(map.storedNode(keys.A)).toMatchObject({ content: '新' });
 });
 
+it('leaves a lecture alone that another device has written and that is still to come here', async () => {
+  const { scope, keys, node } = map;
+  const shown = node(keys.A)!;
+  const deck = editNode({ id: Number(keys.A), description: '# 光' }).nodes[0]!.after!.description;
+  await scope.load();
+  const save = (texts: object) => scope.edits.editNode(keys.A, { description: '', ...texts }, shown);
+  await save({ title: '甲' });
+  expect(map.storedNode(keys.A)).toMatchObject({ title: '甲', description: deck });
+  await expect(save({ description: '# 水' })).rejects.toThrow('这张卡刚在别处改过');
+});
+
 it('shows a map that has lost the card which was to be moved or deleted', async () => {
   const { scope, keys } = map;
   silenceErrors();

@@ -10,8 +10,11 @@ import type { UndoManager } from './undo.ts';
 type NodeTexts = Partial<Pick<MindmapNode, 'title' | 'content' | 'description'>>;
 
 interface WorkspaceEdits extends MapEdits {
-  /** Writes a node's texts. Rejects when that fails, so that the dialog in which they were typed can keep them. */
-  editNode(nodeId: string, texts: NodeTexts): Promise<void>;
+  /**
+   * Writes a node's texts where they differ from `shown`: a dialog may show the node as it was before the map was read
+   * again. Rejects when that fails, so that the dialog in which they were typed can keep them.
+   */
+  editNode(nodeId: string, texts: NodeTexts, shown?: LightNode): Promise<void>;
 }
 
 const NEW_CHILD: NewChildFields = { title: '新节点', content: '', from_question: false };
@@ -98,9 +101,9 @@ export function createMapEdits(map: OpenMap, undo: UndoManager): WorkspaceEdits 
 
     addChild: (parentId, fields = NEW_CHILD) => edit('添加节点', null, () => addChild(parentId, fields)),
 
-    editNode(nodeId, texts) {
+    editNode(nodeId, texts, shown = nodeOf(nodeId)) {
       // Another device may have written the texts that nobody has changed here.
-      const { changed, over } = changedTexts(nodeOf(nodeId), texts);
+      const { changed, over } = changedTexts(shown, texts);
       return map
         .inTurn(async () => {
           if (Object.keys(changed).length === 0) return;
