@@ -17,12 +17,21 @@ export function requireBrowser(): string {
   throw error;
 }
 
-/** Puts fingers on a page, each at its place, or moves or lifts them. */
+/** Puts fingers on a page, each at its place, or moves or lifts them; `wait` lets them rest. */
 export async function fingersOn(page: Page) {
   const devtools = await page.context().newCDPSession(page);
-  return (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...points: [number, number][]) =>
-    devtools.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
-    });
+  /** In seconds. By the clock a finger would rest on a busy computer. */
+  let time = Date.now() / 1000;
+  const wait = (ms: number) => {
+    time += ms / 1000;
+  };
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+    ...points: [number, number][]
+  ) => {
+    wait(10);
+    const touchPoints = points.map(([x, y], id) => ({ x, y, id }));
+    return devtools.send('Input.dispatchTouchEvent', { type, timestamp: time, touchPoints });
+  };
+  return { touch, wait };
 }

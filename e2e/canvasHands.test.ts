@@ -142,13 +142,13 @@ it('finds a node by its slides, inside a folded branch', async () => {
 it('leaves a card where it was when the system takes the finger away', async () => {
   await autoCollapse(false);
   await show(['根', ['甲'], ['乙']]);
-  const touch = await fingers();
+  const { touch, wait } = await fingers();
   const before = await cards();
   const [from, to] = [await pointOn('甲'), await pointOn('乙')];
   const carry = async (end: 'touchCancel' | 'touchEnd') => {
     await touch('touchStart', from);
     // One that doesn't rest first moves the view.
-    await page.waitForTimeout(250);
+    wait(250);
     await touch('touchMove', to);
     await touch(end);
     await rest();
@@ -163,7 +163,7 @@ it('leaves a card where it was when the system takes the finger away', async () 
 it('lets a thumb read the map, however fast it swipes', async () => {
   await page.setViewportSize({ width: 390, height: 844 });
   await show(['根', ['甲*', ['甲1'], ['甲2']], ['乙', ['乙1']], ['丙']]);
-  const touch = await fingers();
+  const { touch } = await fingers();
   await click('甲*');
   const order = () => page.evaluate(() => JSON.stringify([...canvasBench.ws.mm.mindmapState.nodes.values()]));
   const before = await order();
@@ -211,7 +211,7 @@ it('is sharp on a fine screen, and takes fingers', async () => {
   // The buttons below the map cover nothing of it.
   expect(height! / 2).toBe((await page.locator('.quick-actions').boundingBox())!.y);
 
-  const touch = await fingers();
+  const { touch } = await fingers();
   const calls = () => page.evaluate(() => canvasBench.calls.splice(0).map(([name]) => name));
 
   const [x, y] = await pointOn('根');

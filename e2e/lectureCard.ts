@@ -76,7 +76,7 @@ export async function play(): Promise<void> {
 
 /** Draws a finger over the page without a rest. */
 export async function swipe([x, y]: [number, number], [toX, toY]: [number, number]): Promise<void> {
-  const touch = await fingersOn(page);
+  const { touch } = await fingersOn(page);
   await touch('touchStart', [x, y]);
   for (const part of [0.25, 0.5, 0.75, 1])
     await touch('touchMove', [x + part * (toX - x), y + part * (toY - y)]);
