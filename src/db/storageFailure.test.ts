@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, it, vi } from 'vitest';
 import { closeDatabase, getDatabase } from './index.ts';
+import { failDocument, getDocument, insertDocument, setDocumentStatus } from './knowledge/documents.ts';
 import { createMindmap, listMindmaps, updateMindmap } from './maps/mindmaps.ts';
 import { appendMessages, insertSession, listSessions } from './sessions.ts';
 import { explainStorageFailure, noteEnd } from './storageFailure.ts';
@@ -49,6 +50,14 @@ it('writes down how work has ended once another program lets go of the database'
   vi.runAllTimers();
   vi.useRealTimers();
   expect(listMindmaps()[0]!.title).toBe('没做成');
+});
+
+it('leaves a document alone that was read after all before its failure could be written down', () => {
+  const file = { filepath: '/a.txt', filename: 'a.txt', file_type: 'txt', file_size: 1 };
+  const { id } = insertDocument(1, file, '')!;
+  setDocumentStatus(id, 'ready');
+  noteEnd(() => failDocument(id, '没读成'));
+  expect(getDocument(id)).toMatchObject({ status: 'ready', error_message: '' });
 });
 
 it('tells where the data lies when the file cannot be read', () => {

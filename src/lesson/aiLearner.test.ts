@@ -40,7 +40,7 @@ test('attends a lesson to its end, hands in its papers, and counts for nobody', 
   ]);
   const { messages } = lesson.session();
   expect(messages.filter(({ quiz }) => quiz?.answers?.[0]?.picked === '乙')).toHaveLength(3);
-  expect(listSessionHistory()).toMatchObject([{ status: 'active', is_taught: 1 }]);
+  expect(listSessionHistory()).toMatchObject([{ status: 'active', is_taught: 1, attended_at: null }]);
   const count = (rows: string) => getDatabase().prepare(`SELECT COUNT(*) FROM ${rows}`).pluck().get();
   expect([count('study_log'), count('flashcards WHERE last_review > 0 OR collected')]).toEqual([0, 0]);
 });

@@ -51,6 +51,24 @@ test('words without an answer stay with the reason until a page has them back', 
   expect(lesson.session().unanswered).toMatchObject({ id: 'c', answer: '二' });
 });
 
+test('an answer takes its own words away, and not those that were said since', async () => {
+  let letTutor = () => {};
+  const second = new Promise<void>((resolve) => {
+    letTutor = resolve;
+  });
+  const lecture = { action: 'explain', reply: '讲一段。' };
+  lesson.answer(
+    'tutor',
+    lecture,
+    second.then(() => lecture),
+  );
+  const turns = [say('a', '一'), say('b', '二')];
+  await turns[0];
+  expect(lesson.session().unanswered).toMatchObject({ id: 'b', answer: '二', failure: null });
+  letTutor();
+  await turns[1];
+});
+
 test('a host that ends meanwhile gives them back when it starts again', async () => {
   const turn = say('a', '懂了');
   failUnanswered('应用中断');

@@ -206,6 +206,13 @@ describe('what is taken back after another device has changed the map', () => {
   });
 });
 
+test('a save that comes twice is done, and one that would replace other words is not', () => {
+  const save = { id: ids.a1, title: '甲', over: { title: 'a1' } };
+  for (const _ of ['first', 'again']) editNode(save);
+  expect(() => editNode({ ...save, title: '乙' })).toThrow('这张卡刚在别处改过');
+  expect(node('a1')!.title).toBe('甲');
+});
+
 test('only what once existed on a map can come back', () => {
   const deleted = deleteBranches(mindmapId, [ids.a1]);
   for (const id of [ids.b1 + 1, 0, Number.MAX_SAFE_INTEGER]) {

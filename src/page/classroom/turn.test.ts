@@ -187,6 +187,13 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
     { draft: '半句', turn: { said: { answer: '等一下' } } },
   ],
 
+  [
+    'nothing more while the last words are on their way',
+    { draft: '甲' },
+    [sent, { type: 'sent', turn: 'b', spoken: '乙' }],
+    { turn: { id: 'a', said: { answer: '甲' } } },
+  ],
+
   // What comes back
   [
     'the answer, while the call still goes on to make a quiz',

@@ -110,9 +110,11 @@ it('keeps every press, also when the host is slow, and tells of the one that fai
   host.fail('review:setCollected', 2);
   all.toggle(2);
   const presses = [1, 3, 1].map((id) => all.toggleCollected(all.byId().get(id)!));
+  insertFlashcard({ question_type: 'true_false', front: '在别处新做的', back: '因为' });
   await Promise.all([...presses, all.setImportance(all.byId().get(1)!, 3)]);
   expect(getReviewCard(1)).toMatchObject({ collected: 1, importance: 3 });
   expect([getReviewCard(3)!.collected, all.error(), all.chosen()]).toEqual([0, '没连上', [2]]);
+  expect(all.listed()).toEqual([4, 3, 2, 1]);
 });
 
 it('searches also among the cards that are too old for the list', async () => {

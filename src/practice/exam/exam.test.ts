@@ -173,7 +173,7 @@ it('collects the new cards when asked to, and makes them from the paper where th
   const unanswerable = { ...card, correct_answer: '是' };
   const grades = [
     { ordinal: 1, score: 5, card },
-    { ordinal: 2, score: 5, card: unanswerable },
+    { ordinal: 2, score: 9, card: unanswerable },
     { ordinal: 3, score: 10 },
   ];
   engine.model.answer = () => ({ grades });

@@ -28,9 +28,9 @@ it('keeps what was written here of a paper that another device has handed in', a
   };
   const here = await sit('paper');
   here.write(1, '这里写的');
-  here.write(2, '两边一样');
-  // Another window of this browser.
+  // Another window of this browser, of which this one is told a moment later.
   keepDraft(`exam/${id}`, { ...readDraft<object>(`exam/${id}`), 3: '那里写的' });
+  here.write(2, '两边一样');
   window.dispatchEvent(new Event('storage'));
   expect(here.answers()).toMatchObject({ 1: '这里写的', 3: '那里写的' });
 

@@ -380,6 +380,12 @@ describe('behind another map', () => {
     playback.parkForBackground();
     await playback.resumeFromBackground();
     expect(playback.paused()).toBe(true);
+    // On the headphones he can pause it also while another map is in front.
+    playback.toggle();
+    playback.parkForBackground();
+    pauseFromOutside(true);
+    await playback.resumeFromBackground();
+    expect(playback.paused()).toBe(true);
   });
 
   it('a lecture that starts makes no sound until its map is back', async () => {
