@@ -77,6 +77,16 @@ test('a tutor who fails costs one step', async () => {
   expect(job().message).toMatch(/^能替身的几段都上完了/);
 });
 
+test('a tutor who never finishes a step keeps the AI for thirty turns', async () => {
+  lesson.answer('tutor', { ...done, step_completed: false });
+  start();
+  await eventually(() => expect(job().state).toBe('stopped'));
+  expect(job().branches).toMatchObject([
+    { step: 0, state: 'stopped', turns: 30, message: expect.stringMatching(/^这一段上了 30 回合/) },
+    { step: 2, state: 'stopped', turns: 30 },
+  ]);
+});
+
 const questions = [
   { card_id: 1, front: '一', question_type: 'single_choice', options: ['甲  甲', '乙'], node_id: null },
   { card_id: 2, front: '二', question_type: 'true_false', options: [], node_id: null },

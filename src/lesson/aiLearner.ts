@@ -19,6 +19,8 @@ import { askSimulatedLearner, buildClassroomRecord } from './simulatedLearner.ts
 type Request = Parameters<LearningChannels['learning:startPreclass']>[0];
 
 const SESSION_GONE = '这条会话不在了';
+/** Nobody watches, and each turn is paid for: some tutors never call a step finished. */
+const MOST_TURNS = 30;
 
 /** By session. A class that has ended stays listed until the AI attends it again. */
 const jobs = new Map<number, PreclassJob>();
@@ -168,6 +170,12 @@ async function attendStep(job: PreclassJob, branch: PreclassBranch): Promise<voi
       const messages = getSession(id)?.messages ?? [];
       if (!isHalted() && isStepDone(messages, step) && !buildClassroomRecord(messages, step).paper) {
         close(branch, 'done', null);
+      } else if (!isHalted() && branch.turns >= MOST_TURNS) {
+        close(
+          branch,
+          'stopped',
+          `这一段上了 ${MOST_TURNS} 回合，老师还没有讲完，替身先停下。点「上课」自己接着上。`,
+        );
       }
     }
   } catch (error) {
