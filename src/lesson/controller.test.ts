@@ -74,6 +74,12 @@ test.each([
   [undefined, true, '懂了', 1],
   [undefined, undefined, '懂了', 0],
   ['correct', true, '', 0],
+  ['Correct', undefined, '懂了', 1],
+  ['完全正确', '已完成', '懂了', 1],
+  [true, undefined, '懂了', 1],
+  ['N/A', true, '懂了', 1],
+  ['不正确', true, '懂了', 0],
+  ['correct', '没有讲完', '懂了', 0],
 ])(
   '"%s" with a completed step %s after "%s" leads to step %i',
   async (correctness, completed, answer, step) => {
@@ -85,6 +91,29 @@ test.each([
     expect(messages.at(-1)!.stepDone ?? false).toBe(step === 1);
   },
 );
+
+test.each([
+  ['in words of his own', { action: 'teach', reply: '讲。', correctness: 'Correct' }, '继续', [1, 2, 3]],
+  ['in plain prose', '讲一段。', '继续', [0, 1, 1, 1, 2]],
+  ['in plain prose', '讲一段。', '跳过', [1, 2, 3]],
+  [
+    'with one announcement after the other',
+    { action: 'preview_segment', reply: '先看。' },
+    '跳过',
+    [1, 2, 3],
+  ],
+  ['that the step is not done', explain({ step_completed: false }), '跳过', [0, 0, 0]],
+])('a tutor who answers %s leads through the steps (%#)', async (_, answer, words, steps) => {
+  lesson.answer('tutor', answer);
+  await startSession(lesson.session().id);
+  expect(lesson.session().current_step_index).toBe(0);
+  const reached: number[] = [];
+  while (reached.length < steps.length) {
+    await send(words);
+    reached.push(lesson.session().current_step_index);
+  }
+  expect(reached).toEqual(steps);
+});
 
 test('a question before a step begins leaves the step to be taught', async () => {
   lesson.answer('tutor', explain({ step_completed: true }));

@@ -19,7 +19,7 @@ import {
 import { makeSessionCards } from './classCards.ts';
 import { turnOccasion } from './context.ts';
 import { proposeNodes } from './nodeProposer.ts';
-import { wantsToSkip } from './occasion.ts';
+import { isTutorsTurn, onlyGoesOn, skipsAhead, wantsToSkip } from './occasion.ts';
 import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, reopenClass, requireOpenSession, requireSession } from './sessions.ts';
 import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
@@ -30,6 +30,12 @@ interface TurnOptions {
   /** False when the learner himself doesn't speak, but an AI in his seat, or nobody yet: that is no attendance. */
   isAttended?: boolean;
 }
+
+/** The words with which the host opens a class, and another one from there. */
+const NEXT_CLASS_WORDS = '进入新课';
+const OPENINGS = [OPENING_WORDS, NEXT_CLASS_WORDS];
+/** So many turns a step gets from a tutor who never says how far he is. */
+const TURNS_WITHOUT_WORD = 3;
 
 /** Classes whose tutor is about to speak for the first time: whoever leaves meanwhile and comes back hears the same. */
 const openings = new Map<number, Promise<TurnResult>>();
@@ -54,7 +60,7 @@ export async function switchLesson(sessionId: number, lessonId: number): Promise
   if (open) return silentResult(open, lesson);
   getDefaultProvider();
   const { id } = createSession(lesson.course_id, session.mindmap_id, lessonId);
-  return openLesson(id, lesson, '进入新课');
+  return openLesson(id, lesson, NEXT_CLASS_WORDS);
 }
 
 export async function sendMessage(
@@ -116,22 +122,31 @@ function closeClass(sessionId: number, isAttended: boolean): LearningSession | n
 async function decide(answered: Answered): Promise<Decision> {
   const { session, lesson, steps, stepIndex, answer, classmateQuestions, quiz, turn } = answered;
   const { action } = turn;
+  // On "跳过" some models only announce what comes next.
+  const isLecture = action === 'explain' || (action === 'preview_segment' && skipsAhead(answer));
   // A learner who only passes on what others ask has said nothing that could be judged, and a quiz moves no class on.
-  const isJudged = action === 'explain' && !quiz && (answer.trim() !== '' || classmateQuestions.length === 0);
+  const isJudged = isLecture && !quiz && (answer.trim() !== '' || classmateQuestions.length === 0);
   const segment = action === 'propose_node' && turn.nodeProposals.length === 0 ? mainSegment(lesson) : null;
   return {
     reply: (changes) => turn.reply.trim() || defaultReply(action, changes),
     ...(segment ? await proposeNodes(session, segment, answer) : { proposals: turn.nodeProposals }),
     step: action === 'complete_session' ? undefined : stepIndex,
     isJudged,
-    // Who answers a question before the step begins may take the one that has just ended for the current one.
-    stepDone:
-      isJudged &&
-      turn.isCorrect &&
-      turn.stepCompleted !== false &&
-      stepIndex < steps.length &&
-      turnOccasion(answered) !== 'questionFirst',
+    stepDone: isJudged && stepIndex < steps.length && isStepTaught(answered),
   };
+}
+
+/** Small models often leave it open: then the learner's own words count. */
+function isStepTaught(answered: Answered): boolean {
+  const { session, stepIndex, answer, turn } = answered;
+  const { isCorrect, stepCompleted } = turn;
+  // Who answers a question before the step begins may take the one that has just ended for the current one.
+  if (stepCompleted === false || turnOccasion(answered) === 'questionFirst') return false;
+  if (skipsAhead(answer)) return true;
+  // Nobody has said anything yet when a class opens.
+  if (isCorrect !== undefined) return isCorrect && (stepCompleted || !OPENINGS.includes(answer));
+  const turns = session.messages.filter((message) => message.step === stepIndex && isTutorsTurn(message));
+  return onlyGoesOn(answer) && turns.length + 1 >= TURNS_WITHOUT_WORD;
 }
 
 /** What the tutor says when he leaves the words to us. */

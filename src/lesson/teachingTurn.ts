@@ -6,11 +6,10 @@ import type { OverviewPage } from './courseOverview.ts';
 
 /** What the tutor does in one turn, as far as it can be read from his reply. */
 export interface TeachingTurn {
-  /** One of the eight, or whatever the model made up. */
-  action: string;
+  action: (typeof TEACHING_ACTIONS)[number];
   reply: string;
-  isCorrect: boolean;
-  /** Absent when the model didn't say. */
+  /** Both are absent when the model didn't say. */
+  isCorrect?: boolean;
   stepCompleted?: boolean;
   /** Material that he asks for before he answers. */
   wanted: WantedMaterial;
@@ -39,14 +38,15 @@ export interface TutorAnswer {
 const SPEAKER_TAG = new RegExp(`^\\s*\\[(${TEACHING_ACTIONS.join('|')})\\]\\s*`);
 
 export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
-  const { load_page: page, load_page_size: size, step_completed: stepCompleted } = fields;
+  const { load_page: page, load_page_size: size } = fields;
   const reply = asText(fields.reply);
+  const stepCompleted = readVerdict(fields.step_completed);
   return {
-    action: trimmedText(fields.action) || (SPEAKER_TAG.exec(reply)?.[1] ?? 'explain'),
+    action: readAction(trimmedText(fields.action) || SPEAKER_TAG.exec(reply)?.[1]),
     reply: reply.replace(SPEAKER_TAG, ''),
     // Some models leave the judgement out, and say only that the step is done.
-    isCorrect: fields.correctness ? fields.correctness === 'correct' : stepCompleted === true,
-    ...(typeof stepCompleted === 'boolean' && { stepCompleted }),
+    isCorrect: readVerdict(fields.correctness) ?? (stepCompleted || undefined),
+    stepCompleted,
     wanted: {
       overview: { ...(isNumber(page) && { page }), ...(isNumber(size) && { size }) },
       nodes: readNodeReferences(fields.load_nodes),
@@ -57,4 +57,19 @@ export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
     reason: asText(fields.reason),
     logId,
   };
+}
+
+/** What a model has made up is a lecture. */
+function readAction(named = ''): TeachingTurn['action'] {
+  const name = named.toLowerCase().replace(/[\s-]+/g, '_');
+  return TEACHING_ACTIONS.find((action) => [name, `${name}_segment`].includes(action)) ?? 'explain';
+}
+
+const YES = /^(?:correct|right|true|yes|done|completed?|(?:完全|回答)?正确|对|是|(?:已经?)?完成)[.!。！]?$/i;
+const NO = /^(?:partial|incorrect|wrong|false|no$|部分|错|否|not (?!a)|(?:[不未]|没有?)[完讲正对])/i;
+
+/** Small models judge in words of their own. */
+function readVerdict(value: unknown): boolean | undefined {
+  const word = String(value).trim();
+  return YES.test(word) || (NO.test(word) ? false : undefined);
 }
