@@ -148,6 +148,27 @@ test('whoever knows a step already is taught and asked only the rest of it, also
   expect(told('【会话状态】')).toContain('这一步是一个里程碑');
 });
 
+test.each([
+  ['这几步我会了，直接讲暗反应', 3, [2, 3]],
+  ['前两步我都会', '3', [2, 3]],
+  ['这一课我都学过了', 4, [3, 3]],
+  ['跳过', 3, [1, 2]],
+  ['我会了，跳过', 1, [1, 2]],
+])(
+  '"%s" with step %s named leads to steps %j, and nobody is asked about them',
+  async (words, next, steps) => {
+    appendMessages(lesson.session().id, [PREVIEW]);
+    lesson.answer('tutor', explain({ step_completed: true, next_step: next }));
+    const reached: number[] = [];
+    for (const said of [words, '跳过']) {
+      await send(said);
+      reached.push(lesson.session().current_step_index);
+    }
+    expect(reached).toEqual(steps);
+    expect(lesson.asked('examiner')).toEqual([]);
+  },
+);
+
 test('a lesson whose plan has failed gets another when the learner first speaks', async () => {
   const { id } = lesson.lesson;
   lesson.answer('tutor', explain(lessonPlan([planStep(1)])));

@@ -93,7 +93,7 @@ export async function sendMessage(
   if (endsClass || answered.quiz) return result;
 
   // Who has just said that he knows a step gets no questions about it.
-  const isAskedAbout = decision.stepDone && !wantsToSkip(words.answer);
+  const isAskedAbout = decision.finished.length === 1 && !wantsToSkip(words.answer);
   const quiz = await addQuiz({
     session: result.session,
     lesson,
@@ -132,8 +132,17 @@ async function decide(answered: Answered): Promise<Decision> {
     ...(segment ? await proposeNodes(session, segment, answer) : { proposals: turn.nodeProposals }),
     step: action === 'complete_session' ? undefined : stepIndex,
     isJudged,
-    stepDone: isJudged && stepIndex < steps.length && isStepTaught(answered),
+    finished:
+      isJudged && stepIndex < steps.length && isStepTaught(answered)
+        ? [stepIndex, ...stepsKnownToo(answered)]
+        : [],
   };
+}
+
+/** A word that only goes on, such as "跳过", is about the step under way, whatever the tutor makes of it. */
+function stepsKnownToo({ steps, stepIndex, answer, turn }: Answered): number[] {
+  const next = onlyGoesOn(answer) ? 0 : (turn.nextStep ?? 0) - 1;
+  return [...steps.keys()].filter((step) => step > stepIndex && step < next);
 }
 
 /** Small models often leave it open: then the learner's own words count. */

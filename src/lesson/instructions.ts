@@ -12,7 +12,7 @@ const PREVIEW = `预告时 action 是 preview_segment，话写在 reply 里，�
 
 const INSTRUCTIONS: Record<Occasion, string> = {
   teach:
-    '这一步是一个里程碑，通常用几个回合讲完。这一回合只讲它还没讲过的一部分：一个新概念，或一步推导，或一个例子，讲完就停下来等学习者回应。step_completed 记录里程碑讲完了没有：question 完整回答了、new_terms 个个下过定义、formulas 全部给出了（他说已经会的算讲过），才是 true；否则是 false，下一回合在原处接着讲。这一步已经没有剩下的，就只在 reply 里用一句话说出它的结论，step_completed 是 true。check 留给随堂测验去问，你不问，只要讲到他答得上来。',
+    '这一步是一个里程碑，通常用几个回合讲完。这一回合只讲它还没讲过的一部分：一个新概念，或一步推导，或一个例子，讲完就停下来等学习者回应。step_completed 记录里程碑讲完了没有：question 完整回答了、new_terms 个个下过定义、formulas 全部给出了（他说已经会的算讲过），才是 true；否则是 false，下一回合在原处接着讲。这一步已经没有剩下的，就只在 reply 里用一句话说出它的结论，step_completed 是 true。他说会了的不止这一步（例如「这几步我会了，直接讲某某」），就只用一句话同意，step_completed 是 true，next_step 写接下来上第几步。check 留给随堂测验去问，你不问，只要讲到他答得上来。',
   preview: `这一步从预告开始，这一回合不讲课。${PREVIEW}`,
   questionFirst: `这一步还没有开讲，学习者先有话说，问的多半是${MARKERS.lastExchange}里的内容。这一回合只回应他，答完就停，action 是 explain，step_completed 是 false；预告留到下一回合。他的话不用回答（例如只是寒暄，或对讲法提个要求），才马上预告。${PREVIEW}`,
   recap: `教案给讲解排好了先后，但不是原文要点的完整清单。先在${MARKERS.lessonSource}里找还没讲过的要点（达到这节课的目标用得到、他也没有跳过的才算；讲过的都在导图的卡片上，拿不准就用 load_nodes 核对）：有，就用 explain 回合讲一小部分，step_completed 是 true。一点也不剩了，才复习整课：action 是 recap_segment，话写在 reply 里，不建卡。沿教案的主线，从起点到结论把整课重讲成一条因果链：每一步用了前面哪个结论，解决了什么问题，学会的概念都在其中说到，不另外列出，也不按原文的章节顺序。${MARKERS.learnerMistakes}里这节课的几处单独指出来，请他再留心。然后说明这节课讲完了，他还有问题或想深入，可以接着问。最后一句问教案的落点问题，请他回答。`,

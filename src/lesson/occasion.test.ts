@@ -22,6 +22,7 @@ test.each([
   ['这部分不用讲了，我会。', true],
   ['I know this already', true],
   ['这些我早就学会了', true],
+  ['前两步我都会，讲第三步', true],
   ['学会了，继续', false],
   ['我会再想一想', false],
   ['有机会了解一下例子就好了', false],

@@ -54,7 +54,7 @@ export async function answerQuiz(
     proposals,
     step: answered.stepIndex,
     isJudged: false,
-    stepDone: false,
+    finished: [],
   });
   return { ...result, answers };
 }

@@ -109,7 +109,8 @@ export interface Decision {
   step?: number;
   /** The learner's words were judged, so that the class may go on to another step. */
   isJudged: boolean;
-  stepDone: boolean;
+  /** What is behind him now: the step of the turn, and later ones that he knows already. */
+  finished: readonly number[];
 }
 
 /** Puts the tutor's changes onto the map and both sides' words into the conversation, or neither. */
@@ -118,8 +119,8 @@ export function keepTurn(answered: Answered, decision: Decision): TurnResult {
 }
 
 function writeTurn(answered: Answered, decision: Decision): TurnResult {
-  const { session, words, turn, lesson, steps, stepIndex, mindmapNodes } = answered;
-  const { step, stepDone, proposals, known = knownCards(answered) } = decision;
+  const { session, words, turn, lesson, steps, mindmapNodes } = answered;
+  const { step, finished, proposals, known = knownCards(answered) } = decision;
   const { id, mindmap_id } = session;
   const applied = applyNodeChangesWithUndo(mindmap_id, proposals, known);
   const { changes } = applied;
@@ -132,7 +133,7 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
   const spoken = said.content ? said : compose(lectureOf(proposals));
   if (!spoken.content && changes.length === 0) throw new Error('教学回合返回空结果');
 
-  if (decision.isJudged) advance(id, steps, stepDone ? stepIndex : null);
+  if (decision.isJudged) advance(id, steps, finished);
   const shown = getSession(id) ?? session;
   const { mindmapSnapshot, ...reply } = storeTurn(id, {
     learner: words,
@@ -140,7 +141,7 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
     applied,
     mindmapNodes,
     step,
-    stepDone,
+    stepDone: finished.length > 0,
   });
   return {
     reply,
@@ -156,9 +157,8 @@ const lectureOf = (proposals: readonly NodeProposal[]) =>
   proposals.flatMap(({ slides = [] }) => slides.map(slideSpeechText)).join('\n\n');
 
 /** Goes to the first step that is not done, also when none was finished: another turn may have come in between. */
-function advance(sessionId: number, steps: readonly PlanStep[], finished: number | null): void {
+function advance(sessionId: number, steps: readonly PlanStep[], finished: readonly number[]): void {
   const { messages, current_step_index } = requireSession(sessionId);
-  const done = doneSteps(messages, current_step_index);
-  if (finished !== null) done.add(finished);
+  const done = new Set([...doneSteps(messages, current_step_index), ...finished]);
   updateSession(sessionId, { current_step_index: nextReadyStep(steps, done) });
 }

@@ -11,6 +11,8 @@ export interface TeachingTurn {
   /** Both are absent when the model didn't say. */
   isCorrect?: boolean;
   stepCompleted?: boolean;
+  /** With which step of the plan he goes on, counted from 1, when the learner knows several. */
+  nextStep?: number;
   /** Material that he asks for before he answers. */
   wanted: WantedMaterial;
   nodeProposals: readonly NodeProposal[];
@@ -38,7 +40,7 @@ export interface TutorAnswer {
 const SPEAKER_TAG = new RegExp(`^\\s*\\[(${TEACHING_ACTIONS.join('|')})\\]\\s*`);
 
 export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
-  const { load_page: page, load_page_size: size } = fields;
+  const { next_step: nextStep, load_page: page, load_page_size: size } = fields;
   const reply = asText(fields.reply);
   const stepCompleted = readVerdict(fields.step_completed);
   return {
@@ -47,6 +49,7 @@ export function toTeachingTurn({ fields, logId }: TutorAnswer): TeachingTurn {
     // Some models leave the judgement out, and say only that the step is done.
     isCorrect: readVerdict(fields.correctness) ?? (stepCompleted || undefined),
     stepCompleted,
+    nextStep: isNumber(nextStep) ? nextStep : undefined,
     wanted: {
       overview: { ...(isNumber(page) && { page }), ...(isNumber(size) && { size }) },
       nodes: readNodeReferences(fields.load_nodes),

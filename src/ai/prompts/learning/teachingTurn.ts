@@ -69,6 +69,10 @@ const UNIFIED_TURN_SCHEMA = {
       description:
         'explain 回合必填：current_step 的里程碑在这一回合讲完了没有。它的 question 完整回答了、new_terms 都下过定义、formulas 都给出了，才是 true；false 时下一回合留在这一步。',
     },
+    next_step: {
+      type: 'number',
+      description: '学习者说会了的不止当前这一步时，写接下来上第几步。其他时候省略。',
+    },
     load_page: { type: 'number', description: '请求课程纵览的第几页，从 1 开始。不需要翻页时省略。' },
     load_page_size: {
       type: 'number',
