@@ -418,7 +418,8 @@ describe('what the tutor reads', () => {
 
 describe('a tutor who asks for material', () => {
   test('gets it eight times at most, and is told so', async () => {
-    lesson.answer('tutor', explain({ search_kb: '水的光解', reply: '还要' }));
+    const queries = Array.from({ length: 9 }, (_, round) => `水的光解 ${round}`);
+    lesson.answer('tutor', ...queries.map((search_kb) => explain({ search_kb, reply: '还要' })));
     expect((await send('继续')).reply!.content).toBe('还要');
     expect(lesson.asked('tutor')).toHaveLength(9);
     const isLast = lesson
@@ -435,6 +436,16 @@ describe('a tutor who asks for material', () => {
       requests.map((request) => told('（这一段是系统', request).split(`【#${lesson.rootId} `).length),
     ).toEqual([1, 2, 2]);
     expect(told('（这一段是系统')).toContain('不再请求');
+  });
+
+  test.each([
+    ['with his answer', '水被分解。', 2],
+    ['before he answers', '', 3],
+  ])('gets nothing new by the same search, %s', async (_, reply, requests) => {
+    const search = explain({ search_kb: '水的光解', reply });
+    lesson.answer('tutor', search, search, explain({ reply: '水被分解。' }));
+    expect((await send('继续')).reply!.content).toBe('水被分解。');
+    expect(lesson.asked('tutor')).toHaveLength(requests);
   });
 
   test('is not asked again for the page that he has before him', async () => {

@@ -16,10 +16,12 @@ export async function fetchMaterial(
 ): Promise<FetchedMaterial> {
   const overview = turnPage(courseLessons.length, fetched.overview, wantedPage);
   const nodeDetails = loadNodeDetails(session.mindmap_id, nodes, fetched.nodeDetails);
-  if (overview === fetched.overview && nodeDetails === fetched.nodeDetails && !search) return fetched;
   const passages = search
     ? await searchKnowledge(session.course_id, search, fetched.passages, sentSource(sourceText))
     : fetched.passages;
+  const isKnown =
+    overview === fetched.overview && nodeDetails === fetched.nodeDetails && passages === fetched.passages;
+  if (isKnown) return fetched;
   log.info(
     `[LearningController] 模型要材料（第 ${round} 轮）：overview page ${overview.page} (size ${overview.size}), load_nodes=${nodes.length}, search_kb=${search ? `「${search}」` : '—'}`,
   );

@@ -7,11 +7,15 @@ export interface Passages {
   text: string;
   /** They are numbered through the whole turn. */
   count: number;
+  /** What he has asked for. */
+  queries: readonly string[];
 }
 
 const SEARCH_OPTIONS = { topK: 5, maxTokens: 1200, scene: 'learning' };
 
-/** Adds what a search has found; never fails, since the tutor can also answer without. */
+export const NO_PASSAGES: Passages = { text: '', count: 0, queries: [] };
+
+/** Adds what a search has found, once; never fails, since the tutor can also answer without. */
 export async function searchKnowledge(
   courseId: number,
   query: string,
@@ -19,9 +23,10 @@ export async function searchKnowledge(
   /** What the tutor has before him already. */
   sourceText: string,
 ): Promise<Passages> {
+  if (known.queries.includes(query)) return known;
   const found = await findPassages(courseId, query, known, sourceText);
   const text = [known.text, ...found.blocks].filter(Boolean).join('\n\n');
-  return { text, count: known.count + found.count };
+  return { text, count: known.count + found.count, queries: [...known.queries, query] };
 }
 
 async function findPassages(courseId: number, query: string, known: Passages, sourceText: string) {

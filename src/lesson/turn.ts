@@ -14,6 +14,7 @@ import { buildContextSegments, type FetchedMaterial, type TurnInput, takenBackCa
 import { FIRST_PAGE } from './courseOverview.ts';
 import { fetchMaterial } from './fetchMaterial.ts';
 import { SCRIPT_RETRY_NOTE } from './instructions.ts';
+import { NO_PASSAGES } from './knowledge.ts';
 import { type TeachingTurn, type TutorAnswer, toTeachingTurn } from './teachingTurn.ts';
 
 const TITLE = '学习 · 教学回合';
@@ -27,13 +28,14 @@ export async function runTurn(
     material: {
       overview: FIRST_PAGE,
       nodeDetails: loadNodeDetails(session.mindmap_id, takenBackCards(session)),
-      passages: { text: '', count: 0 },
+      passages: NO_PASSAGES,
     },
     most: MAX_MATERIAL_ROUNDS,
     ask: (fetched, isLast, sentBack) =>
       callTurn(session.agent_id, [...buildContextSegments({ ...question, fetched }, isLast), ...sentBack]),
     fetch: ({ turn }, fetched, round) => fetchMaterial(question, turn.wanted, fetched, round),
-    isEnough: ({ turn }) => isDecided({ proposals: turn.nodeProposals, wanted: turn.wanted.nodes }),
+    isEnough: ({ turn: { reply, wanted, nodeProposals: proposals } }) =>
+      isDecided({ proposals, wanted: reply || !wanted.search ? wanted.nodes : [wanted.search] }),
   });
   /** Null when nothing better comes. The answer has taken minutes, and it can be taught from. */
   const sendBack = async (answer: ReadAnswer, request: string) => {
