@@ -64,6 +64,20 @@ it.each([
   ],
   ['another word for true', { ...choice, question_type: 'true_false', correct_answer: '正确' }, null],
   ['an answer that is no option', { ...choice, correct_answer: '空气' }, null],
+  ['equal options', { ...choice, options: ['水', '糖', '水'] }, { options: ['水', '糖'] }],
+  ['only equal options', { ...choice, options: ['水', '水'] }, null],
+  [
+    'the letter of a place',
+    { ...choice, options: ['糖', '糖', '水'], correct_answer: 'C' },
+    { correctAnswer: '水' },
+  ],
+  [
+    'the letter of an option',
+    { ...choice, options: ['B. 糖', 'A. 水'], correct_answer: 'a.' },
+    { correctAnswer: 'A. 水' },
+  ],
+  ['a letter as an option', { ...choice, options: ['B', 'A'], correct_answer: 'A' }, { correctAnswer: 'A' }],
+  ['a letter that no option has', { ...choice, correct_answer: 'D' }, null],
   ['one option', { ...choice, options: ['水'] }, null],
   ['an open question', { ...untyped, options: [], correct_answer: '水' }, null],
   ['no explanation', { ...choice, back: ' ' }, null],
@@ -80,6 +94,12 @@ it.each([
   expect(warnings).toHaveLength(expected ? 0 : 1);
 });
 
+it('keeps one of several equal questions', () => {
+  const other = { ...choice, correct_answer: '二氧化碳' };
+  const { cards } = validateCards([choice, { ...choice, back: '还是水。' }, other], candidates);
+  expect(cards.map(({ correctAnswer }) => correctAnswer)).toEqual(['水', '二氧化碳']);
+});
+
 let engine: Engine;
 beforeEach(async () => {
   engine = await startEngine();
@@ -89,7 +109,9 @@ afterEach(() => engine.close());
 const payload = () => JSON.parse(engine.model.requests.at(-1)!.body.messages.at(-1)!.content);
 
 it('asks about a step with no more text than a prompt takes', async () => {
-  engine.model.answer = () => ({ flashcards: [choice, { ...choice, node_id: 99 }, { ...choice, back: '' }] });
+  engine.model.answer = () => ({
+    flashcards: [choice, { ...choice, front: '水呢？', node_id: 99 }, { ...choice, back: '' }],
+  });
   const cards = await generateForStep({
     lessonTitle: '水从哪里来',
     step: planStep(1),

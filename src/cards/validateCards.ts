@@ -34,20 +34,25 @@ export function validateCards(
   candidates: readonly CandidateNode[],
   tag = 'FlashcardGenerator',
 ): { cards: GeneratedCard[]; unbound: number } {
-  const cards = proposed.flatMap((item) => {
+  const valid = proposed.flatMap((item) => {
     const card = readCard(item, candidates);
     const fault = faultOf(card);
     if (fault) log.warn(`[${tag}] ${fault}`);
     return fault ? [] : (card as GeneratedCard);
   });
+  const cards = valid.filter((card, index) => valid.findIndex((each) => asksTheSame(each, card)) === index);
   return { cards, unbound: cards.filter(({ nodeId }) => nodeId === null).length };
 }
+
+const asksTheSame = (one: GeneratedCard, other: GeneratedCard) =>
+  one.front === other.front && one.correctAnswer === other.correctAnswer;
 
 type ReadCard = Omit<GeneratedCard, 'questionType'> & { questionType: QuestionType | null };
 
 function readCard(item: ProposedCard, candidates: readonly CandidateNode[]): ReadCard {
-  const options = item.options.map(shownText).filter(Boolean);
-  const correctAnswer = shownText(item.correct_answer);
+  const written = item.options.map(shownText);
+  const options = [...new Set(written)].filter(Boolean);
+  const correctAnswer = optionMeant(shownText(item.correct_answer), written);
   const questionType = questionTypeOf(item.question_type, options, correctAnswer);
   return {
     front: shownText(item.front),
@@ -63,6 +68,14 @@ function readCard(item: ProposedCard, candidates: readonly CandidateNode[]): Rea
 
 /** Cards are shown letter for letter: a formula must be readable as it stands. */
 const shownText = (value: unknown) => renderMathAsText(textOrNumber(value));
+
+/** Small models answer with the letter of an option, which may stand before its text or only follow from its place. */
+function optionMeant(answer: string, options: readonly string[]): string {
+  const [, letter] = /^[(（]?([a-h])[)）.．、]?$/i.exec(answer) ?? [];
+  if (!letter || options.includes(answer)) return answer;
+  const labelled = options.find((option) => new RegExp(`^[(（]?${letter}(?![a-z])`, 'i').test(option));
+  return labelled ?? (options['ABCDEFGH'.indexOf(letter.toUpperCase())] || answer);
+}
 
 function questionTypeOf(named: unknown, options: string[], correctAnswer: string): QuestionType | null {
   if (isQuestionType(named)) return named;
