@@ -43,6 +43,22 @@ test('a tree hangs below its node, or below the root when it was made of a text'
   expect(sent('task:complete')[0]).toMatchObject({ change: { nodes: [{ before: null }, {}, {}] } });
 });
 
+test.each([
+  ['cards with names', { nodes: [{ name: '折射' }, { label: '反射' }] }, ['折射'], ''],
+  ['cards without any text', { nodes: [{ label: '反射' }] }, [], 'AI 这次没有给出新的卡片，请再试一次'],
+  ['no cards', { nodes: [] }, [], 'AI 这次没有给出新的卡片，请再试一次'],
+])(
+  'an expansion that brings %s adds what can be read, or says that nothing came',
+  async (_, answer, titles, error) => {
+    const { status, error_message } = await run({}, answer);
+    expect([children(node), status, error_message ?? '']).toEqual([
+      titles,
+      error ? 'failed' : 'completed',
+      error,
+    ]);
+  },
+);
+
 test('a correction writes only what it has new, an answer only its lecture', async () => {
   const slides = [{ title: '页', body: '正文' }];
   await run({ task_type: 'correct', prompt: '错了' }, { title: ' 光反应 ', content: '新', slides });

@@ -28,7 +28,7 @@ export function landResult(
     case 'generate':
       return { mindmap: makeMap(JSON.parse(input_params), treeItems(result.nodes)) };
     case 'expand':
-      return hangBelow(node_id, treeItems(result.nodes));
+      return expand(node_id, treeItems(result.nodes));
     case 'source_map':
       return hangBelow(mindmap_id && findRootId(mindmap_id), treeItems(result.nodes));
     case 'correct':
@@ -36,6 +36,12 @@ export function landResult(
     default:
       return writeTexts(read, result, ['title', 'description']);
   }
+}
+
+/** Whoever has asked for more cards is told when there are none. */
+function expand(nodeId: number | null, items: TreeItem[]): Landing {
+  if (items.length === 0) throw new Error('AI 这次没有给出新的卡片，请再试一次');
+  return hangBelow(nodeId, items);
 }
 
 function hangBelow(parentId: number | null, items: TreeItem[]): Landing {
@@ -88,10 +94,11 @@ function readSources(mindmapId: number): { source_doc?: string; source_chunk?: s
 /** Models leave out fields; one card without a title must not cost the others. */
 function treeItems(nodes: unknown): TreeItem[] {
   if (!Array.isArray(nodes)) return [];
-  return nodes.filter(isRecord).map(({ title, content, description, children }) => ({
-    title: asText(title),
+  const items = nodes.filter(isRecord).map(({ title, name, content, description, children }) => ({
+    title: asText(title) || asText(name),
     content: asText(content),
     description: asText(description),
     children: treeItems(children),
   }));
+  return items.filter((item) => item.title || item.content || item.description || item.children.length > 0);
 }

@@ -130,7 +130,7 @@ test('prose becomes the first lecture of an empty node, and an empty tree is an 
   const prose = await run('prose', { task_type: 'enrich', node_id: engine.node().id });
   expect(prose.outcome).toEqual({ slides: [], description: expect.stringMatching(/^光合作用是/) });
   engine.model.answer = () => ({ nodes: [] });
-  expect(await run('ok', { node_id: engine.node().id })).toMatchObject({
+  expect(await run('ok', { task_type: 'source_map' })).toMatchObject({
     status: 'completed',
     outcome: { nodes: [] },
   });
