@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { addLesson } from '../course/course.fixture.ts';
 import { lessonPlan, planStep } from '../course/plan/plan.fixture.ts';
 import { createAgent } from '../db/agents.ts';
@@ -168,6 +168,34 @@ test.each([
     expect(lesson.asked('examiner')).toEqual([]);
   },
 );
+
+describe('the plans of the next lessons', () => {
+  const PLAN = explain(lessonPlan([planStep(1)]));
+  let next: number;
+  const status = () => getLesson(next)!.plan_status;
+  beforeEach(() => {
+    next = addLesson(lesson.session().course_id, lesson.lesson.segment_refs).id;
+    lesson.answer('tutor', PLAN);
+  });
+  afterEach(() => vi.unstubAllEnvs());
+
+  test.each([
+    ['he has his first answer', () => send('继续')],
+    ['he has left the class', () => completeSession(lesson.session().id)],
+  ])('wait on a computer at home until %s', async (_, happens) => {
+    await startSession(lesson.session().id);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(status()).toBe('pending');
+    await happens();
+    await eventually(() => expect(status()).toBe('ready'));
+  });
+
+  test('are made at once by a service that answers many', async () => {
+    vi.stubEnv('QUORVANTILE_BUILTIN_SERVICE_URL', lesson.engine.model.url);
+    await startSession(lesson.session().id);
+    await eventually(() => expect(status()).toBe('ready'));
+  });
+});
 
 test('a lesson whose plan has failed gets another when the learner first speaks', async () => {
   const { id } = lesson.lesson;

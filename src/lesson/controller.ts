@@ -1,9 +1,8 @@
 /** Runs a class: opens a lesson, takes the learner's words to the tutor, and ends it. */
-import { limits } from '../ai/prompts/limits.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
 import { joinWork } from '../base/joinWork.ts';
 import { isPrepared, prepare } from '../course/preparer.ts';
-import { getLesson, listLessonHeads } from '../db/course/lessons.ts';
+import { getLesson } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { closeSession, findOpenSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
@@ -20,6 +19,7 @@ import { makeSessionCards } from './classCards.ts';
 import { turnOccasion } from './context.ts';
 import { proposeNodes } from './nodeProposer.ts';
 import { isTutorsTurn, onlyGoesOn, skipsAhead, wantsToSkip } from './occasion.ts';
+import { planAhead, stopWaiting } from './plansAhead.ts';
 import { addQuiz } from './quiz.ts';
 import { bindLesson, createSession, reopenClass, requireOpenSession, requireSession } from './sessions.ts';
 import { type Answered, askTutor, type Decision, keepTurn, type LearnerWords } from './teach.ts';
@@ -89,23 +89,27 @@ export async function sendMessage(
     };
   });
   if (ended) void makeSessionCards(ended);
-  // Who is in the middle of a quiz gets no other one on top of it.
-  if (endsClass || answered.quiz) return result;
 
   // Who has just said that he knows a step gets no questions about it.
   const isAskedAbout = decision.finished.length === 1 && !wantsToSkip(words.answer);
-  const quiz = await addQuiz({
-    session: result.session,
-    lesson,
-    taught: result.reply!.content,
-    changes: result.appliedNodeChanges,
-    stepIndex: answered.stepIndex,
-    finished: isAskedAbout ? answered.steps[answered.stepIndex]! : null,
-  });
+  // Who is in the middle of a quiz gets no other one on top of it.
+  const quiz =
+    endsClass || answered.quiz
+      ? undefined
+      : await addQuiz({
+          session: result.session,
+          lesson,
+          taught: result.reply!.content,
+          changes: result.appliedNodeChanges,
+          stepIndex: answered.stepIndex,
+          finished: isAskedAbout ? answered.steps[answered.stepIndex]! : null,
+        });
+  stopWaiting(sessionId);
   return quiz ? { ...result, quiz } : result;
 }
 
 export function completeSession(sessionId: number): void {
+  stopWaiting(sessionId);
   const ended = closeClass(sessionId, true);
   if (ended) void makeSessionCards(ended);
 }
@@ -171,13 +175,13 @@ function defaultReply(action: string, changes: readonly NodeChange[]): string {
 async function openLesson(sessionId: number, lesson: Lesson, answer: string): Promise<TurnResult> {
   await prepareOrDoWithout(lesson);
   const result = await sendMessage(sessionId, { answer, history: [] }, { isAttended: false });
-  void prefetchAfter(lesson);
+  void planAhead(sessionId, lesson);
   return result;
 }
 
 function resumeSession(session: LearningSession, lesson: Lesson): TurnResult {
   if (session.status !== 'active') reopenClass(session);
-  if (!isPrepared(lesson)) void prepareOrDoWithout(lesson).then(() => prefetchAfter(lesson));
+  if (!isPrepared(lesson)) void prepareOrDoWithout(lesson).then(() => planAhead(session.id, lesson));
   return silentResult(requireSession(session.id), lesson);
 }
 
@@ -211,18 +215,5 @@ async function prepareOrDoWithout(lesson: Lesson): Promise<Lesson> {
   } catch (error) {
     log.error(`[LearningController] lesson ${id} 备课异常，本回合退回临场讲解:`, error);
     return lesson;
-  }
-}
-
-/** Makes the plans of the next lessons while this one is taught. */
-async function prefetchAfter(lesson: Lesson): Promise<void> {
-  try {
-    const lessons = listLessonHeads(lesson.course_id);
-    const next = lessons.findIndex(({ id }) => id === lesson.id) + 1;
-    const ahead = lessons.slice(next, next + limits.LESSON_PREFETCH_DEPTH);
-    for (const { id } of ahead) await prepare(id, lesson.id);
-    log.info(`[LearningController] 预跑完成：向后备了 ${ahead.length} 节教案`);
-  } catch (error) {
-    log.error('[LearningController] 备课预跑失败（不影响当前这节课）:', error);
   }
 }

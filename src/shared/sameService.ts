@@ -15,5 +15,9 @@ export function isSameService(entered: string, address: string): boolean {
   if (!from || !to) return entered.trim() === address.trim();
   const [, scheme, host = '', port] = to;
   if (host !== from[2] || port !== from[3]) return false;
-  return scheme === 'https' || scheme === from[1] || LOCAL_NAME.test(host) || PRIVATE_NUMBER.test(host);
+  return scheme === 'https' || scheme === from[1] || isInOwnNetwork(host);
+}
+
+export function isInOwnNetwork(host: string): boolean {
+  return LOCAL_NAME.test(host) || PRIVATE_NUMBER.test(host);
 }
