@@ -1,5 +1,6 @@
 /** Saves what can be saved of a reply that should have been a JSON object and isn't. */
 import { asText } from '../shared/looseValues.ts';
+import { parseModelJson } from './modelJson.ts';
 import { type JsonSchema, withoutQuotes } from './structuredReply.ts';
 
 interface Span {
@@ -34,7 +35,7 @@ export function extractJsonObject(
   spans.sort((a, b) => b.end - b.start - (a.end - a.start));
   for (const { start, end } of spans) {
     try {
-      return withoutQuotes(JSON.parse(text.slice(start, end + 1)), schema) as Record<string, unknown>;
+      return withoutQuotes(parseModelJson(text.slice(start, end + 1)), schema) as Record<string, unknown>;
     } catch {
       // The next one may parse.
     }

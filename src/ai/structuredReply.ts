@@ -1,5 +1,6 @@
 /** Replies that should be one JSON object: how a message states their schema, and how their text is read. */
 import { isRecord } from '../shared/looseValues.ts';
+import { parseModelJson } from './modelJson.ts';
 
 export type JsonSchema = Record<string, unknown>;
 
@@ -44,7 +45,7 @@ function withoutFence(text: string): string {
 
 function parseObject(text: string): Record<string, unknown> | null {
   try {
-    const value: unknown = JSON.parse(text);
+    const value = parseModelJson(text);
     return isRecord(value) ? value : null;
   } catch {
     return null;
