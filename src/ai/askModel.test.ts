@@ -54,6 +54,7 @@ it.each([
   ['prose', '抱歉，我不能回答。', null],
   ['nothing', '', null],
   ['a broken object', '{"question": "为', null],
+  ['an object without any field that was asked for', '{"title": "光反应", "reason": ""}', null],
   ['an object within prose', '好的：{"question": "为什么？"}', { question: '为什么？', points: [] }],
   ['an object without a required field', '{"points": [{"id": 3}]}', { points: [{ id: 3 }] }],
 ])('%s is an answer only when an object can be read from it', async (_, text, reply) => {

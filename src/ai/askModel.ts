@@ -6,12 +6,12 @@
  */
 import { getAgentPersona } from '../db/agents.ts';
 import { log } from '../shared/log.ts';
-import { isRecord, trimmedText } from '../shared/looseValues.ts';
+import { trimmedText } from '../shared/looseValues.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { TaskType } from '../shared/records/task.ts';
 import { buildLanguageInstruction, getLearningLanguage } from './languageInstruction.ts';
 import { executeRawWithLog } from './modelCall.ts';
-import { fitToSchema, isBrokenObject, type ReplyOf } from './modelFields.ts';
+import { fitToSchema, isBrokenObject, isReplyTo, type ReplyOf } from './modelFields.ts';
 import type { PromptValues } from './promptRegistry/blocks.ts';
 import { buildSystemPrompt, renderUserTurn } from './promptRegistry/render.ts';
 import type { LearningSpec } from './prompts/learning/learningSpec.ts';
@@ -84,7 +84,7 @@ export async function askModel<Schema extends JsonSchema>({
     const isProse = proseField && text !== '' && !isBrokenObject(text);
     const fields = isProse ? { [proseField]: text } : value;
     // A refusal must never pass for an empty result.
-    if (!isRecord(fields)) throw new Error((value !== null && brokenMessage) || emptyMessage);
+    if (!isReplyTo(fields, spec.schema)) throw new Error((value !== null && brokenMessage) || emptyMessage);
     return { reply: fitToSchema(fields, spec.schema), fields, logId };
   };
   return taskId === undefined ? runTracked(taskType, title, ask, { mindmapId, signal }) : ask(taskId);

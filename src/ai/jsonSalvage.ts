@@ -9,11 +9,12 @@ interface Span {
   end: number;
 }
 
-/** The object that is there, with something to say in it. */
+/** The object that is there, with something to say in it if any of its texts will do. */
 export function salvageReply(text: string, schema?: JsonSchema): Record<string, unknown> | null {
   const found = extractJsonObject(text, schema);
   if (!found) return null;
   const reply = typeof found.reply === 'string' ? found.reply : longestText(found);
+  if (reply === '') return found;
   return { ...found, reply, answer: typeof found.answer === 'string' ? found.answer : reply };
 }
 

@@ -5,6 +5,15 @@ import type { JsonSchema } from './structuredReply.ts';
 /** Whether a text was meant as an object. Others are the prose of a model that ignored the schema. */
 export const isBrokenObject = (text: string) => /^(?:\[?\s*\{|<response_schema>)/.test(text);
 
+/**
+ * An object with none of the fields that were asked for is no reply. Where all of them may be left out, an empty one is.
+ */
+export function isReplyTo(value: unknown, schema: JsonSchema): value is Record<string, unknown> {
+  if (!isRecord(value)) return false;
+  const names = Object.keys(value);
+  return names.length > 0 ? names.some((name) => name in (schema.properties as object)) : !schema.required;
+}
+
 /** Lists and objects are there as the schema has them; single values may be anything. */
 export type ReplyOf<Schema> = Schema extends { type: 'array'; items: infer Item }
   ? ReplyOf<Item>[]

@@ -113,7 +113,8 @@ it('files nothing when not one change could be made, and does it the next time',
     reply: '',
     node_proposals: [{ type: 'update', node_id, title: '光反应', description: '水是电子的来源。' }],
   });
-  for (const lost of [update(999), { node_proposals: [{ type: 'add', title: '水' }] }]) {
+  const unread = [{ node_proposals: [{ type: 'add', title: '水' }] }, { reply: '都记下了。' }];
+  for (const lost of [update(999), ...unread]) {
     files(lost);
     await expect(syncMindmap(ROUND)).rejects.toThrow('没有一处能落到图上');
   }

@@ -142,7 +142,8 @@ async function askForProposals(
       });
       lastReply = asText(fields.reply) || lastReply;
       const wanted = readNodeReferences(fields.load_nodes).slice(0, MOST_REFERENCES);
-      return { reply: lastReply, proposals: requireNodeProposals(fields.node_proposals, NOT_FILED), wanted };
+      const proposals = requireNodeProposals(fields.node_proposals, wanted, NOT_FILED);
+      return { reply: lastReply, proposals, wanted };
     },
     fetch: ({ wanted }, shown) => {
       const found = findNodes(wanted, listOutline(mindmapId));

@@ -48,10 +48,18 @@ export function readNodeProposals(value: unknown, fromTutor = false): NodePropos
   });
 }
 
-/** For what counts as filed afterwards: fails when there are changes, but none that can be read. */
-export function requireNodeProposals(value: unknown, problem: string): NodeProposal[] {
+/**
+ * For what counts as filed afterwards: only an empty list means that nothing is to change. Who wants to read more first may
+ * leave it out.
+ */
+export function requireNodeProposals(
+  value: unknown,
+  wanted: readonly unknown[],
+  problem: string,
+): NodeProposal[] {
   const proposals = readNodeProposals(value);
-  if (Array.isArray(value) && value.length > 0 && proposals.length === 0) throw new Error(problem);
+  const isLeftOpen = Array.isArray(value) ? value.length === 0 : wanted.length > 0;
+  if (proposals.length === 0 && !isLeftOpen) throw new Error(problem);
   return proposals;
 }
 

@@ -129,8 +129,8 @@ async function ask(messages: ChatMessage[]): Promise<Filing> {
     brokenMessage: '整理交回的结构没修好，这段内容没能记到图上',
   });
   const fields = await guardProposalMermaid(answer.fields, { provider: getDefaultProvider() });
-  const proposals = requireNodeProposals(fields.node_proposals, NOT_FILED);
-  return { fields, proposals, wanted: readNodeReferences(fields.load_nodes) };
+  const wanted = readNodeReferences(fields.load_nodes);
+  return { fields, proposals: requireNodeProposals(fields.node_proposals, wanted, NOT_FILED), wanted };
 }
 
 function saidInChat({ role, content }: CasualMessage): ChatMessage {
