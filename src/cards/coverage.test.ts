@@ -59,6 +59,27 @@ it('a judgement lasts until the node has more or fewer cards', async () => {
   expect(listCoverage([id])).toMatchObject([{ score: 50 }]);
 });
 
+it.each([
+  { score: 0 },
+  { covered: [], missing: '乙' },
+  { covered: [], missing: [{ point: '乙' }] },
+  { covered: [{ point: '甲' }], missing: [] },
+])('a judgement that cannot be read is not kept: %j', async (reply) => {
+  const { id } = engine.node();
+  engine.model.answer = () => reply;
+  await expect(evaluate(id)).rejects.toThrow('覆盖度评估返回空结果');
+  expect(listCoverage([id])).toEqual([]);
+});
+
+it('an empty judgement is no reason to make no cards the next time', async () => {
+  const { id } = engine.node();
+  engine.model.answer = () => ({ covered: [], missing: [], score: 0 });
+  expect(await fillGaps(id)).toEqual({ cards: [], gaps: 0 });
+  engine.model.answer = (prompt) =>
+    JSON.parse(prompt).gaps ? { flashcards: [choice] } : { covered: [], missing: ['乙'], score: 0 };
+  expect((await fillGaps(id)).cards).toHaveLength(1);
+});
+
 it('a card that joins while the model judges makes the judgement stale', async () => {
   const { id } = engine.node();
   engine.model.answer = () => {

@@ -45,13 +45,17 @@ function materialOf(node: MindmapNode) {
 }
 
 async function judge(nodeId: number, judged: ReturnType<typeof materialOf>): Promise<CoverageRecord> {
-  const { reply } = await askModel({
+  const emptyMessage = '覆盖度评估返回空结果';
+  const { reply, fields } = await askModel({
     title: '闪卡 · 考点覆盖度评估',
     spec: coverage,
     payload: judged,
     mindmapId: requireNode(nodeId).mindmap_id,
-    emptyMessage: '覆盖度评估返回空结果',
+    emptyMessage,
   });
+  // Kept as "nothing is missing", it would stand in the way of all cards.
+  const lists = [fields.covered, fields.missing].filter((list) => list !== undefined);
+  if (lists.length === 0 || !lists.every(isReadable)) throw new Error(emptyMessage);
   requireNode(nodeId);
   // The cards that were judged: one added meanwhile makes the judgement stale.
   const cards_at = judged.cards.length;
@@ -80,7 +84,9 @@ export async function addGapCards(nodeId: number, collected: boolean): Promise<F
 
 async function makeGapCards(nodeId: number, collected: boolean): Promise<Filled> {
   const [judged] = listCoverage([nodeId]);
-  const { missing } = judged && !judged.stale ? judged : await evaluate(nodeId);
+  // Earlier versions have kept judgements that they could not read, as empty ones.
+  const isJudged = judged && !judged.stale && judged.covered.length + judged.missing.length > 0;
+  const { missing } = isJudged ? judged : await evaluate(nodeId);
   const gaps = missing.slice(0, MOST_GAPS);
   if (gaps.length === 0) return { cards: [], gaps: 0 };
 
@@ -124,6 +130,10 @@ export function normalizeCoverageResult(reply: {
   const judged = Number.isFinite(score) ? Math.round(score) : share;
   return { covered, missing, score: Math.min(Math.max(judged, 0), share) };
 }
+
+/** An empty list says something, one of which nothing can be read doesn't. */
+const isReadable = (points: unknown) =>
+  Array.isArray(points) && (points.length === 0 || cleanCoverageItems(points).length > 0);
 
 function cleanCoverageItems(items: readonly unknown[]): string[] {
   return items.map(textOrNumber).filter(Boolean).slice(0, MOST_POINTS);
