@@ -3,18 +3,21 @@ import { mapBuiltinError } from '../builtin/BuiltinApiError.ts';
 import { builtinApiBase } from '../builtin/serviceAddress.ts';
 import { shorten } from '../shared/cutText.ts';
 import { isRecord } from '../shared/looseValues.ts';
-import { adviceOnModel } from './advice.ts';
+import { adviceOnModel, isAboutText } from './advice.ts';
 
 export class ServiceRefusal extends Error {
   readonly status: number;
   /** All that it says, codes and ids left out. */
   readonly texts: string;
+  /** Another text may be taken. */
+  readonly isAboutText: boolean;
 
   constructor(url: string, status: number, reply: unknown) {
     const ownStatus = status < 300 ? innerStatus(reply) : status;
     super(explain(url, ownStatus, reply));
     this.status = ownStatus;
     this.texts = textsIn(reply).join('\n');
+    this.isAboutText = isAboutText(serviceWords(reply));
   }
 }
 

@@ -10,7 +10,7 @@ import { trimmedText } from '../shared/looseValues.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { TaskType } from '../shared/records/task.ts';
 import { buildLanguageInstruction, getLearningLanguage } from './languageInstruction.ts';
-import { executeRawWithLog } from './modelCall.ts';
+import { executeRawWithLog, UnusableAnswer } from './modelCall.ts';
 import { fitToSchema, isBrokenObject, isReplyTo, type ReplyOf } from './modelFields.ts';
 import type { PromptValues } from './promptRegistry/blocks.ts';
 import { buildSystemPrompt, renderUserTurn } from './promptRegistry/render.ts';
@@ -79,12 +79,13 @@ export async function askModel<Schema extends JsonSchema>({
     if (brokenMessage && isBrokenObject(text)) {
       log.warn(`[AIService] 「${title}」的 JSON 结构没通过校验，另发一次只修格式的请求`);
       ({ value, logId } = await repairJson(text, spec.schema, task, route));
-      if (!value) throw new Error(brokenMessage);
+      if (!value) throw new UnusableAnswer(brokenMessage);
     }
     const isProse = proseField && text !== '' && !isBrokenObject(text);
     const fields = isProse ? { [proseField]: text } : value;
     // A refusal must never pass for an empty result.
-    if (!isReplyTo(fields, spec.schema)) throw new Error((value !== null && brokenMessage) || emptyMessage);
+    if (!isReplyTo(fields, spec.schema))
+      throw new UnusableAnswer((value !== null && brokenMessage) || emptyMessage);
     return { reply: fitToSchema(fields, spec.schema), fields, logId };
   };
   return taskId === undefined ? runTracked(taskType, title, ask, { mindmapId, signal }) : ask(taskId);

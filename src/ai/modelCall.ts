@@ -5,12 +5,16 @@ import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
 import type { AiProvider } from '../shared/records/provider.ts';
+import { BROKEN_OFF } from './answer.ts';
 import type { CallOptions, Completion } from './driver.ts';
 import { salvageReply } from './jsonSalvage.ts';
 import { getDriver } from './providers.ts';
 import { stopSignals } from './stopSignals.ts';
 
 export const AI_CALL_TIMEOUT_MS = 600_000;
+
+/** The model has answered, and nothing can be made of it. An outage or a refusal is another matter. */
+export class UnusableAnswer extends Error {}
 
 interface CallResult {
   /** With a schema the object that could be read in the reply, else its text. Null when the reply was empty. */
@@ -60,7 +64,7 @@ export async function executeRawWithLog(
   if (unfinished) {
     const { message, data } = unfinished;
     finish({ success: false, response: data, error_message: message, token_usage });
-    throw new Error(message);
+    throw message === BROKEN_OFF ? new Error(message) : new UnusableAnswer(message);
   }
   const { value, ...outcome } = readCompletion(completion, options, route);
   finish({ ...outcome, token_usage });

@@ -1,10 +1,13 @@
 /**
  * Makes lessons of the segments of a course, a few at a time: the first segment without a lesson, and those after it, so
- * that the model sees whether one rests on the other. Without a usable answer that first segment is a lesson by itself.
+ * that the model sees whether one rests on the other. Without a usable answer that first segment is a lesson by itself;
+ * without a service there is none.
  */
 import { askModel } from '../ai/askModel.ts';
+import { UnusableAnswer } from '../ai/modelCall.ts';
 import { lessonDivide } from '../ai/prompts/learning/lessonPreparation.ts';
 import { limits } from '../ai/prompts/limits.ts';
+import { ServiceRefusal } from '../ai/ServiceRefusal.ts';
 import { appendLessons } from '../db/course/lessons.ts';
 import { getSegment, listSegmentPlaces } from '../db/course/segments.ts';
 import { log } from '../shared/log.ts';
@@ -24,6 +27,7 @@ export async function divideNext(courseId: number): Promise<number> {
   const [first] = window;
   if (!first) return 0;
   const drafts = await askForDivision(courseId, window).catch((error): LessonDraft[] => {
+    if (!isAboutWindow(error)) throw error;
     const segment = `片段 ${first.id}「${first.title}」`;
     log.error(`[LessonDivider] 划课调用失败，按 1 片段 = 1 课兜底（${segment}）:`, error);
     return [];
@@ -36,6 +40,10 @@ export async function divideNext(courseId: number): Promise<number> {
   log.info(`[LessonDivider] course ${courseId}: 从片段 ${first.id}「${first.title}」${result}`);
   return lessons.length;
 }
+
+/** With a wrong key, or without a connection, no other window would fare better. */
+const isAboutWindow = (error: unknown) =>
+  error instanceof UnusableAnswer || (error instanceof ServiceRefusal && error.isAboutText);
 
 /** It ends before a segment that has its lesson: else that one would be taught twice. */
 function nextWindow(courseId: number): Segment[] {

@@ -146,6 +146,37 @@ it('makes no more lessons of a book that is deleted while it is divided', async 
   expect(engine.model.requests).toHaveLength(2);
 });
 
+it.each([
+  ['refuse-401', '密钥不对'],
+  ['gpt-no-money', '余额或额度用完了'],
+  ['refuse-404', '请检查服务地址'],
+  ['torn', '回答中途断了'],
+  ['off', '连不上模型服务'],
+])(
+  'makes no lessons without a service, says why, and makes them the next time: %s',
+  async (model, reason) => {
+    addDocument('书.txt', chapters(['第一章', 300], ['第二章', 300]));
+    engine.provider(model);
+    if (model === 'off') getDatabase().exec(`UPDATE ai_providers SET base_url = 'http://127.0.0.1:1'`);
+    expect(await divide()).toMatchObject({
+      lessons: 0,
+      undividedSegments: 2,
+      error: expect.stringContaining(reason),
+    });
+    engine.provider('ok');
+    expect(await divide()).toMatchObject({ lessons: 2, undividedSegments: 0, error: '' });
+  },
+);
+
+it.each(['qwen-inspected', 'long', 'empty'])(
+  'goes on behind a chapter that a model cannot divide: %s',
+  async (model) => {
+    addDocument('书.txt', chapters(['第一章', 300], ['第二章', 300]));
+    engine.provider(model);
+    expect(await divide()).toMatchObject({ lessons: 2, error: '' });
+  },
+);
+
 it('follows the order of the documents', async () => {
   const ids = ['甲', '乙'].map((name) => addDocument(`${name}.txt`, chapters([`第一章 ${name}`, 300])));
   await divide();
