@@ -61,6 +61,15 @@ export function insertRecallScores(
   }));
 }
 
+/** Null for a recall that has scored nothing. */
+export function lastScoredAt({ id, mindmap_id }: { id: number; mindmap_id: number }): number | null {
+  const time = getDatabase()
+    .prepare('SELECT MAX(created_at) FROM recall_scores WHERE mindmap_id = ? AND session_id = ?')
+    .pluck()
+    .get(mindmap_id, id);
+  return time as number | null;
+}
+
 /** Gives nodes back what a recall has changed of them, where nothing has graded them since. */
 export function takeBackRecallScores(mindmapId: number, sessionId: number): MapChange {
   const database = getDatabase();

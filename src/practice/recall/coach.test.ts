@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type Engine, startEngine } from '../../ai/engine.fixture.ts';
 import { addChild } from '../../db/maps/edits.ts';
 import { getNode } from '../../db/maps/mindmaps.ts';
@@ -36,7 +36,10 @@ beforeEach(async () => {
   addChild(pigments, { title: '叶绿素' });
   addChild(pigments, { title: '类胡萝卜素' });
 });
-afterEach(() => engine.close());
+afterEach(async () => {
+  vi.useRealTimers();
+  await engine.close();
+});
 
 const asked = () => engine.model.requests.map(({ body }) => JSON.parse(body.messages.at(-1)!.content));
 const scores = () => [node.id, water, pigments].map((id) => getNode(id)!.recall_score);
@@ -199,6 +202,46 @@ it('counts for nothing when it is dropped, but for what was graded again since',
   abandonRecall(session_id);
   expect(scores()).toEqual([null, 4, null]);
   expect(getRecallSchedule(water).repetitions).toBe(5);
+});
+
+describe('one that was left', () => {
+  const NOON = new Date(2026, 0, 5, 12).getTime();
+  const HOUR = 3_600_000;
+  const leave = async (reply: object) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: NOON });
+    const { session_id } = openRecall(node.id, null);
+    engine.model.answer = () => coachReply(reply);
+    await answerRecall(session_id, '光');
+  };
+
+  it('is gone on with on the same day, and begins anew when the node is due again later', async () => {
+    await leave({ given_up: [{ id: SCOPE(), score: 2 }] });
+    vi.setSystemTime(NOON + 11 * HOUR);
+    expect(listDueRecalls(10, node.id)).toHaveLength(1);
+    expect(openRecall(node.id, null)).toMatchObject({ resumed: true, turns: [{}, { answer: '光' }] });
+
+    vi.setSystemTime(NOON + 11 * 24 * HOUR);
+    const { session_id, resumed, turns, settled } = openRecall(node.id, null);
+    expect([resumed, turns.length, settled]).toEqual([false, 1, []]);
+    expect(scores()).toEqual([2, null, null]);
+    engine.model.answer = () => coachReply({ mastered: [SCOPE()] });
+    await answerRecall(session_id, '光');
+    expect(listDueRecalls(10, node.id)).toEqual([]);
+    expect(openRecall(node.id, null)).toMatchObject({ session_id, resumed: true });
+  });
+
+  it('is gone on with while the node itself is still to be told, and at midnight', async () => {
+    await leave({ mastered: [`n${water}`] });
+    vi.setSystemTime(NOON + 11 * 24 * HOUR);
+    const { session_id, resumed } = openRecall(node.id, null);
+    expect(resumed).toBe(true);
+    vi.setSystemTime(NOON + (11 * 24 + 11.9) * HOUR);
+    engine.model.answer = () => coachReply({ given_up: [{ id: SCOPE(), score: 2 }] });
+    await answerRecall(session_id, '光');
+    vi.setSystemTime(NOON + (11 * 24 + 12.4) * HOUR);
+    expect(listDueRecalls(10, node.id)).toHaveLength(1);
+    expect(openRecall(node.id, null).resumed).toBe(true);
+  });
 });
 
 it('can be read while the coach is thinking, and when it has ended', async () => {

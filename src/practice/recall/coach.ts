@@ -10,7 +10,7 @@ import { joinWork } from '../../base/joinWork.ts';
 import { announceChange } from '../../db/maps/announce.ts';
 import { getNode, listChildSummaries } from '../../db/maps/mindmaps.ts';
 import { insertRecallAttempt } from '../../db/practice/recallAttempts.ts';
-import { getRecallSchedule, takeBackRecallScores } from '../../db/practice/recallSchedules.ts';
+import { getRecallSchedule, lastScoredAt, takeBackRecallScores } from '../../db/practice/recallSchedules.ts';
 import {
   endRecall,
   findRunningRecall,
@@ -20,7 +20,9 @@ import {
   updateRecall,
 } from '../../db/practice/recallSessions.ts';
 import { storeTogether } from '../../db/storeTogether.ts';
+import { nowUnixSeconds } from '../../db/time.ts';
 import { nodeMaterial } from '../../maps/nodeMaterial.ts';
+import { dayStart } from '../../shared/days.ts';
 import { log } from '../../shared/log.ts';
 import { trimmedText } from '../../shared/looseValues.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
@@ -40,6 +42,8 @@ import { recallRatingFromScore, recordSettledScores, stepNodeRecall } from './sc
 /** The model is told of it, and ends the recall then. */
 const TURN_LIMIT = 24;
 const GIVE_UP = '这些我不想了，剩下的你直接告诉我吧';
+/** Past midnight somebody may still be at it. */
+const LONGEST_PAUSE_MS = 3_600_000;
 
 /** By recall, what the coach is thinking about now. */
 const thoughtAbout = new Map<number, string>();
@@ -55,7 +59,7 @@ interface HeldRecall {
 
 export function openRecall(nodeId: number, agentId: number | null): RecallSession {
   const node = requireNode(nodeId);
-  const running = findRunningRecall(nodeId);
+  const running = findOpenRecall(node);
   const recall = running ?? startRecall(node, agentId);
   const knowledge = buildRecallKnowledge(node, recall.points);
   if (knowledge.length > 0 && recall.turns.length === 0) {
@@ -64,6 +68,25 @@ export function openRecall(nodeId: number, agentId: number | null): RecallSessio
     updateRecall(recall.id, { turns: recall.turns });
   }
   return viewOf({ recall, node, knowledge }, running !== null);
+}
+
+/** One in which the node was told on an earlier day is closed once the node is due again: the answers stand there. */
+function findOpenRecall(node: MindmapNode): StoredRecall | null {
+  const running = findRunningRecall(node.id);
+  const isDue = (getRecallSchedule(node.id).next_review ?? 0) <= nowUnixSeconds();
+  if (!running || !isDue || !isToldBeforeToday(running, node)) return running;
+  // Its scores stay, unlike those of a recall that is dropped.
+  endRecall(running.id, 'abandoned');
+  return null;
+}
+
+function isToldBeforeToday(recall: StoredRecall, node: MindmapNode): boolean {
+  const settled = settledOfTurns(recall.turns);
+  const isTold =
+    settled.some(({ node_id }) => node_id === node.id) ||
+    settled.length >= buildRecallKnowledge(node, recall.points).length;
+  const today = dayStart(new Date(Date.now() - LONGEST_PAUSE_MS)).getTime() / 1000;
+  return isTold && (lastScoredAt(recall) ?? today) < today;
 }
 
 /** As it is now, also when it has ended; null when it was dropped. */
