@@ -68,7 +68,7 @@ export function serviceAddress({
   base_url = '',
 }: Pick<ProviderInput, 'provider_type' | 'base_url'>): string {
   // People also copy the address of a single call.
-  const given = base_url.trim().replace(/(?:\/(?:chat\/completions|messages))?\/*$/, '');
+  const given = base_url.trim().replace(/(?<!\/)(?:\/+(?:chat\/completions|messages))?\/*$/, '');
   return (provider_type !== 'openai' && given) || OWN_ADDRESSES[provider_type] || '';
 }
 

@@ -35,6 +35,12 @@ it('lights short words also beside longer ones', () => {
   expect(slide!.steps[0]!.light).toEqual(light);
 });
 
+it('looks for no phrase that a model repeats without end', () => {
+  const light = ['氧气 葡萄糖 '.repeat(1000), '氧气'];
+  const [slide] = readModelSlides([{ body: '氧气和葡萄糖', steps: [{ say: '讲。', light }] }])!;
+  expect(slide!.steps[0]!.light).toEqual(['氧气']);
+});
+
 it.each([
   ['the words as they stand', '输出是整数', ['输出是整数']],
   ['other white space', '哈希函数的输入是键', ['哈希函数的输入是 键']],

@@ -11,6 +11,9 @@ const LINE_MARK = /^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+/;
 /** White space, marks of Markdown, and what stands between the cells of a row. */
 const NOT_COUNTED = /[\s*_~`#>|\\]/;
 const SHORT_PHRASE = 3;
+/** A model that is stuck in a loop would have the whole host look for what it repeats. */
+const LONGEST_PHRASE = 300;
+const MOST_PHRASES = 100;
 const OPEN_BRACKET = /[(（[][^)）\]]*$/;
 /** Shares of a phrase that a line must have, and have more than any other. */
 const ALIKE = 0.6;
@@ -31,7 +34,8 @@ function withWholeCells(slide: Slide): Slide {
 function withShownPhrases(slide: Slide): Slide {
   const lines = slide.body.split('\n').map(shownParts);
   const steps = slide.steps.map((step) => {
-    const light = step.light.map((phrase) => shownPhrase(phrase, lines) ?? phrase);
+    const phrases = step.light.filter(({ length }) => length <= LONGEST_PHRASE).slice(0, MOST_PHRASES);
+    const light = phrases.map((phrase) => shownPhrase(phrase, lines) ?? phrase);
     return { ...step, light: light.filter((phrase) => !isCutOff(phrase, light, lines)) };
   });
   return { ...slide, steps };

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getDatabase } from '../db/index.ts';
 import type { ProviderInput } from '../shared/records/provider.ts';
+import { serviceAddress } from './driver.ts';
 import { type Engine, startEngine } from './engine.fixture.ts';
 import { getDriver, testProvider } from './providers.ts';
 
@@ -62,6 +63,11 @@ test.each([
   const form = input('ok', { provider_type, base_url: ` ${engine.model.url}${path} ` });
   expect(await testProvider(form)).toMatchObject({ success: true });
 });
+
+test('reads an address of nothing but slashes without a pause', () => {
+  const base_url = `https://a${'/'.repeat(200_000)}b`;
+  expect(serviceAddress({ provider_type: 'custom', base_url })).toBe(base_url);
+}, 1000);
 
 test.each([
   [
