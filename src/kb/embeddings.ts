@@ -42,7 +42,11 @@ export async function embed(
   { patient = false } = {},
 ): Promise<Float32Array[]> {
   // People copy the whole address from the service's manual.
-  const service = { ...config, patient, baseUrl: config.baseUrl.replace(/(?:\/embeddings)?\/*$/, '') };
+  const service = {
+    ...config,
+    patient,
+    baseUrl: config.baseUrl.replace(/(?<!\/)(?:\/+embeddings)?\/*$/, ''),
+  };
   const vectors: Float32Array[] = [];
   while (vectors.length < texts.length) {
     const start = vectors.length;
