@@ -23,6 +23,7 @@ test.each([
   String.raw`价格 $5 和 $9\nu 是初速度`,
   String.raw`$a = 1;\ni = 0;\necho $b;`,
   String.raw`h\ni`,
+  String.raw`import re\n\f\nclass A:`,
 ])('what is right stays: %s', (written) => {
   expect(read(written)).toEqual(JSON.parse(`{"text": "${written}"}`));
 });

@@ -32,7 +32,7 @@ const LINE_BREAK = new RegExp(String.raw`\\(?!(?:${COMMANDS}|${WORDS})(?![A-Za-z
 /** Outside of formulas a word is a command by what stands around it. */
 const WORD_ALONE = String.raw`(?:nu|tau|top)["，。；]|(?:tag|text)\{|(?<=\S \\)(?:ne|to) `;
 const COMMAND = `(?:${COMMANDS})(?![A-Za-z])|${WORD_ALONE}`;
-const ESCAPE = String.raw`\\(?:["\\/]|u[\dA-Fa-f]{4}|r(?![A-Za-z])|(?!${COMMAND})[nt])`;
+const ESCAPE = String.raw`\\(?:["\\/]|u[\dA-Fa-f]{4}|[fr](?![A-Za-z])|(?!${COMMAND})[nt])`;
 /** A backslash that begins none of the escapes stands for itself. */
 const ESCAPE_OR_BACKSLASH = new RegExp(String.raw`(${ESCAPE})|\\'?`, 'g');
 
