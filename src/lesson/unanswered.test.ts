@@ -19,22 +19,42 @@ const say = (turnId: string, answer: string) => {
   );
 };
 
-test('words are kept until their answer is stored, which a quiz does not hold up', async () => {
-  let letExaminer = () => {};
-  const written = new Promise<void>((resolve) => {
-    letExaminer = resolve;
+/** He goes on writing until he is let. */
+function holdExaminer(): () => void {
+  let finish = () => {};
+  const written = new Promise((resolve) => {
+    finish = () => resolve({ flashcards: [] });
   });
+  lesson.answer('examiner', written);
+  return finish;
+}
+
+test('words are kept until their answer is stored, which a quiz does not hold up', async () => {
   lesson.answer('tutor', { action: 'explain', reply: '讲完了。', correctness: 'correct' });
-  lesson.answer(
-    'examiner',
-    written.then(() => ({ flashcards: [] })),
-  );
+  const letExaminer = holdExaminer();
   const turn = say('a', '懂了');
   expect(lesson.session().unanswered).toMatchObject({ id: 'a', answer: '懂了', failure: null });
   await eventually(() => expect(lesson.asked('examiner')).toHaveLength(1));
   expect(lesson.session()).toMatchObject({ unanswered: null, messages: [{ content: '懂了' }, {}] });
   letExaminer();
   await turn;
+});
+
+test('the same words from two devices get one answer, and another one when they are said again after it', async () => {
+  lesson.answer('tutor', { action: 'explain', reply: '讲完了。', correctness: 'correct' });
+  const letExaminer = holdExaminer();
+  const turns = [say('a', '继续'), say('b', '继续')];
+  await eventually(() => expect(lesson.asked('examiner')).toHaveLength(1));
+  expect(lesson.asked('tutor')).toHaveLength(1);
+
+  // The quiz on the first answer is still being written.
+  const next = say('c', '继续');
+  await eventually(() => expect(lesson.asked('tutor')).toHaveLength(2));
+  letExaminer();
+  const [one, other] = await Promise.all(turns);
+  expect(other).toBe(one);
+  expect(await next).not.toBe(one);
+  expect(lesson.session().messages).toHaveLength(4);
 });
 
 test('words without an answer stay with the reason until a page has them back', async () => {
