@@ -63,6 +63,11 @@ test.each<[string, Visit[], { taken?: number[]; ahead: number[] }]>([
   ],
   ['leaves out what the learner has left out', [{ lesson: 3 }], { taken: [3], ahead: [4, 5, 6, 7] }],
   [
+    'leads back to what he has come back for',
+    [{ lesson: 3 }, { lesson: 2, steps: 1, outcome: 'left' }],
+    { taken: [3], ahead: [2, 4, 5, 6, 7] },
+  ],
+  [
     'but not the documents before, which come at the end',
     [{ lesson: 5 }],
     { taken: [5], ahead: [6, 7, 1, 2, 3, 4] },

@@ -25,14 +25,16 @@ export function courseProgress(courseId: number): CourseProgress {
   const farthest = new Map(
     lessons.flatMap((lesson, place) => (days.has(lesson.id) ? [[documentOf(lesson), place] as const] : [])),
   );
+  const [last] = visits;
   const isAhead = (lesson: LessonHead, place: number) => {
     const day = days.get(lesson.id);
+    if (day != null) return day === '';
     // Whoever has gone on in a document doesn't want what he has left out before, unless he has come back for it.
-    return day == null ? place >= (farthest.get(documentOf(lesson)) ?? 0) : day === '';
+    return lesson.id === last?.lesson_id || place >= (farthest.get(documentOf(lesson)) ?? 0);
   };
   const ahead = new Set(lessons.filter(isAhead).map(({ id }) => id));
 
-  const here = visits.find(({ lesson_id, is_open }) => is_open && ahead.has(lesson_id)) ?? visits[0];
+  const here = visits.find(({ lesson_id, is_open }) => is_open && ahead.has(lesson_id)) ?? last;
   const order = lessons.map(({ id }) => id);
   const place = Math.max(0, order.indexOf(here?.lesson_id ?? 0));
   return {
