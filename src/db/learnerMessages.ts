@@ -1,33 +1,72 @@
 /** What the learner has said and answered in other classes of a course. */
+import { isRecord } from '../shared/looseValues.ts';
 import type { LearningSession, SessionMessage } from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
+import { parseList } from './storedJson.ts';
 
 /** A conversation can weigh megabytes. */
 const MOST_CLASSES = 20;
 
-export interface EarlierMessage {
+interface Said {
+  message: SessionMessage;
+  /** The tutor had asked him something. */
+  isAnswer: boolean;
+}
+
+export interface EarlierMessage extends Said {
   /** Empty when the lesson is gone. */
   lesson: string;
-  message: SessionMessage;
 }
+
+/** By database and class, what was found in it, until it goes on. */
+const found = new WeakMap<object, Map<number, readonly Said[]>>();
 
 /** From the last classes in which he was himself, in the order in which they were held. */
 export function listEarlierMessages({
   id,
   course_id,
 }: Pick<LearningSession, 'id' | 'course_id'>): EarlierMessage[] {
-  const rows = getDatabase()
+  const classes = getDatabase()
     .prepare(
-      `SELECT COALESCE(l.title, '') AS lesson, m.value AS message
-       FROM (
-         SELECT * FROM learning_sessions WHERE course_id = @course_id AND id <> @id AND attended_at IS NOT NULL
-         ORDER BY attended_at DESC, id DESC LIMIT ${MOST_CLASSES}
-       ) s
-       JOIN json_each(CASE WHEN json_valid(s.messages) THEN s.messages ELSE '[]' END) m
-       LEFT JOIN learning_lessons l ON l.id = s.current_lesson_id
-       WHERE CASE m.type WHEN 'object' THEN m.value ->> '$.role' = 'user' OR m.value ->> '$.quiz.answers' IS NOT NULL END
-       ORDER BY s.attended_at, s.id, m.key`,
+      `SELECT s.id, COALESCE(l.title, '') AS lesson
+       FROM learning_sessions s LEFT JOIN learning_lessons l ON l.id = s.current_lesson_id
+       WHERE s.course_id = @course_id AND s.id <> @id AND s.attended_at IS NOT NULL
+       ORDER BY s.attended_at DESC, s.id DESC LIMIT ${MOST_CLASSES}`,
     )
-    .all({ id, course_id }) as { lesson: string; message: string }[];
-  return rows.map(({ lesson, message }) => ({ lesson, message: JSON.parse(message) }));
+    .all({ id, course_id }) as { id: number; lesson: string }[];
+  return classes
+    .toReversed()
+    .flatMap(({ id: sessionId, lesson }) => saidIn(sessionId).map((said) => ({ ...said, lesson })));
+}
+
+/** For whoever writes a conversation. */
+export function forgetSaid(sessionId: number): void {
+  found.get(getDatabase())?.delete(sessionId);
+}
+
+function saidIn(sessionId: number): readonly Said[] {
+  const database = getDatabase();
+  const classes = found.get(database) ?? new Map<number, readonly Said[]>();
+  found.set(database, classes);
+  const known = classes.get(sessionId);
+  if (known) return known;
+  const messages = database
+    .prepare('SELECT messages FROM learning_sessions WHERE id = ?')
+    .pluck()
+    .get(sessionId);
+  const said = readSaid(parseList(messages as string).filter(isRecord) as unknown as SessionMessage[]);
+  classes.set(sessionId, said);
+  return said;
+}
+
+const ASKING = ['ask_reasoning', 'give_hint', 'recap_segment'];
+
+function readSaid(messages: readonly SessionMessage[]): Said[] {
+  let isAsked = false;
+  return messages.flatMap((message) => {
+    const { role, action = '', content, quiz } = message;
+    if (role === 'user') return { message, isAnswer: isAsked };
+    if (role === 'assistant' && !quiz) isAsked = ASKING.includes(action) || /[?？]\s*$/.test(content);
+    return quiz?.answers ? { message, isAnswer: false } : [];
+  });
 }

@@ -7,6 +7,7 @@ import type {
   UnansweredTurn,
 } from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
+import { forgetSaid } from './learnerMessages.ts';
 import { parseList, parseOptional } from './storedJson.ts';
 import { nowUnixSeconds, unixSecondsToIso } from './time.ts';
 import { insertRow, updateRow } from './writeRows.ts';
@@ -110,6 +111,7 @@ export function changeMessages(
        WHERE id = ?`,
     )
     .run(JSON.stringify(messages), answered, sessionId);
+  forgetSaid(sessionId);
   tellPages(sessionId);
   return messages;
 }
