@@ -4,6 +4,7 @@ import { addLesson } from '../course/course.fixture.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { sendMessage, switchLesson } from './controller.ts';
 import { answerQuiz } from './paper.ts';
+import { recallMessages } from './recallMessages.ts';
 
 let lesson: Class;
 beforeEach(async () => {
@@ -65,21 +66,46 @@ test('a new step begins with what the learner has said, what he got wrong, and h
   expect(told('【上一步最后的往来】')).toBeUndefined();
 });
 
-test('another lesson knows his wishes, and what he got wrong until he gets it right', async () => {
+/** What the tutor of another lesson of the course is told first. */
+async function nextLesson() {
+  const { id, course_id } = lesson.session();
+  const next = addLesson(course_id, lesson.lesson.segment_refs, { title: '下一课' });
+  return (await switchLesson(id, next.id)).session;
+}
+
+test('another lesson knows what he has wished for in his own words, as they stand there now', async () => {
+  const guided = { ...begun, action: 'ask_reasoning', reply: '想想看，氧气从哪里来。' };
+  lesson.answer('tutor', begun, guided, begun, { ...begun, reply: '是水，还是二氧化碳？' }, begun);
+  await send('先别按顺序讲。我急用一处：光从哪里来？讲完考我两题。');
+  await send('氧气来自水。');
+  await send('我觉得来自水，这一半对。别的都不对。');
+  await send('这一步我会了，跳过。');
+  await send('我猜是二氧化碳。');
+  const wish = '- 「水从哪里来」这一课：先别按顺序讲。我急用一处：光从哪里来？讲完考我两题。';
+  await nextLesson();
+  expect(told('【学习者说过】')!.split('\n').slice(1)).toEqual([wish]);
+
+  await send('讲短一点。');
+  await nextLesson();
+  const later = '- 「水从哪里来」这一课：讲短一点。';
+  expect(told('【学习者说过】')!.split('\n').slice(1)).toEqual([wish, later]);
+
+  recallMessages(lesson.session().id, null, 0);
+  await nextLesson();
+  expect(told('【学习者说过】')).toBeUndefined();
+});
+
+test('another lesson knows what he got wrong until he gets it right', async () => {
   lesson.answer('examiner', { flashcards: [question] }, { flashcards: [] });
   lesson.answer('tutor', done, begun);
   await send('继续');
   await handIn('乙');
-  await send('讲短一点。氧气来自水。这一步我会了，跳过。光从哪里来？');
-  const { id, course_id, messages } = lesson.session();
-  const next = addLesson(course_id, lesson.lesson.segment_refs, { title: '下一课' });
-  const { session } = await switchLesson(id, next.id);
-  expect(told('【学习者说过】')).toMatch(/）\n- 讲短一点。$/);
+  const session = await nextLesson();
   expect(told('【学习者答错过】')).toMatch(
     /）\n- 「水从哪里来」这一课：水从哪里来？｜他答：乙｜正确的是：甲$/,
   );
 
-  grade(messages.find(({ quiz }) => quiz)!.quiz!.questions[0]!.card_id, 3);
+  grade(lesson.session().messages.find(({ quiz }) => quiz)!.quiz!.questions[0]!.card_id, 3);
   await sendMessage(session.id, { answer: '继续' });
   expect(told('【学习者答错过】')).toBeUndefined();
 });

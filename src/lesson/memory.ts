@@ -6,56 +6,63 @@ import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
 import { isForgotten } from '../cards/grade.ts';
 import type { EarlierMessage } from '../db/learnerMessages.ts';
-import { shorten } from '../shared/cutText.ts';
 import { wrongAnswers } from '../shared/quiz.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
 import { isTutorsTurn, onlyGoesOn } from './occasion.ts';
 
-const WORDS_MAX_CHARS = 600;
-/** Of other lessons. */
-const WISHES_MAX_CHARS = 300;
 const MOST_EARLIER_MISTAKES = 12;
-/** So that a long question leaves room for others. */
-const SENTENCE_MAX_CHARS = 120;
+const WORDS_MAX_CHARS = 800;
+/** Of other lessons. */
+const WISHES_MAX_CHARS = 600;
+/** What is longer is mostly a text that he has brought along, and would leave no room for others. */
+const MESSAGE_MAX_CHARS = 400;
 
 /** What the learner has said, without "go on" and what he quotes; of other lessons, how he is and how he wants to be taught. */
 export function learnerWords(
   earlier: readonly SessionMessage[],
   otherLessons: readonly EarlierMessage[],
 ): string {
-  const before = otherLessons.flatMap(({ message }) =>
-    ownSentences(message).filter((each) => TELLS_OF_HIMSELF.test(each) && !IS_OVER.test(each)),
-  );
-  const said = earlier.flatMap((message) => ownSentences(message).join('') || []);
+  const before = otherLessons.flatMap(({ lesson, message, isAnswer }) => {
+    const own = ownWords(message);
+    return tellsOfHimself(own, isAnswer) ? inLesson(lesson, own) : [];
+  });
+  const said = earlier.flatMap((message) => ownWords(message) || []);
   return segment(
     MARKERS.learnerWords,
-    '先前的课和前面各步里的原话，最新的在最后；他讲到自己的情况、对讲法的要求一直有效，要跳过的只是当时那一步；他说错了、当时还没讲到的，讲到时说准',
+    '先前的课和前面各步里的原话，最新的在最后。读整段话来判断：他的情况、他要一直这样讲的，现在也照做；只为当时那一处提的要求（先讲哪里、跳过什么、考几题），已经过去。他说错了、当时还没讲到的，讲到时说准',
     [...latest(before, WISHES_MAX_CHARS), ...latest(said, WORDS_MAX_CHARS)].map((each) => `- ${each}`),
   );
 }
 
-const TELLS_OF_HIMSELF = /我|讲|说|举|点|别|不要|请|希望|太|\b(?:I|my|please|more|less)\b/i;
+const TELLS_OF_HIMSELF =
+  /我|讲|说|举|点|(?<![区分级类性])别|不要|请|希望|太(?!阳)|\b(?:I|my|please|more|less)\b/i;
+/** Beside an answer to the tutor's own question, which tells of many things. */
+const TELLS_HOW_TO_TEACH = /讲|举例|别再|不要再/;
 /** A question, or what he knew already of what was taught then. */
 const IS_OVER = /[?？吗呢]|什么|怎[么样]|为何|哪|跳过|会了/;
 
-function ownSentences({ role, content, llmLogId }: SessionMessage): string[] {
-  // An AI may have sat in his seat.
-  if (role !== 'user' || llmLogId) return [];
-  const own = content.replace(/^>.*$/gm, '').replace(/\s+/g, ' ').trim();
-  return onlyGoesOn(own) ? [] : own.split(/(?<=[。！？!?])/);
+function tellsOfHimself(own: string, isAnswer: boolean): boolean {
+  const tells = isAnswer ? TELLS_HOW_TO_TEACH : TELLS_OF_HIMSELF;
+  return own.split(/(?<=[。！？!?])/).some((sentence) => tells.test(sentence) && !IS_OVER.test(sentence));
 }
 
-/** As many of the last ones as have room. */
+/** Empty when he has only gone on. */
+function ownWords({ role, content, llmLogId }: SessionMessage): string {
+  // An AI may have sat in his seat.
+  if (role !== 'user' || llmLogId) return '';
+  const own = content.replace(/^>.*$/gm, '').replace(/\s+/g, ' ').trim();
+  return onlyGoesOn(own) ? '' : own;
+}
+
+/** As many of the last ones as have room. Half a message can say the opposite of the whole. */
 function latest(texts: readonly string[], maxChars: number): string[] {
-  const chosen: string[] = [];
   let room = maxChars;
-  for (const text of texts.toReversed()) {
-    const shortened = shorten(text.trim(), SENTENCE_MAX_CHARS);
-    room -= shortened.length;
-    if (room < 0) break;
-    chosen.unshift(shortened);
-  }
-  return chosen;
+  const chosen = texts.toReversed().filter((text) => {
+    const hasRoom = text.length <= Math.min(room, MESSAGE_MAX_CHARS);
+    if (hasRoom) room -= text.length;
+    return hasRoom;
+  });
+  return chosen.toReversed();
 }
 
 /** The wrong answers that he has not set right since, here or in review. */
@@ -76,6 +83,8 @@ export function learnerMistakes(here: readonly string[], otherLessons: readonly 
     [...before.slice(-MOST_EARLIER_MISTAKES), ...here].map((mistake) => `- ${mistake}`),
   );
 }
+
+const inLesson = (lesson: string, text: string) => (lesson ? `「${lesson}」这一课：${text}` : text);
 
 /** The last turn of the step before, with what it answers. When a quiz was gone through, also what that was about. */
 export function lastExchange(earlier: readonly SessionMessage[]): string {
