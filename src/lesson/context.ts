@@ -23,7 +23,8 @@ import type { ChatMessage } from '../shared/records/prompt.ts';
 import { type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts';
 import { branchNote, currentStep } from './instructions.ts';
 import type { Passages } from './knowledge.ts';
-import { lastExchange, learnerMistakes, learnerWords, openMistakes } from './memory.ts';
+import { lastExchange, learnerMistakes, learnerWords } from './memory.ts';
+import type { Mistake } from './mistakes.ts';
 import {
   isTutorsTurn,
   lessonOccasion,
@@ -48,6 +49,8 @@ export interface TurnInput {
   history: readonly SessionMessage[];
   /** What the learner has said and answered in other lessons of the course. */
   otherLessons: readonly EarlierMessage[];
+  /** What he has got wrong in the course, and not set right. */
+  mistakes: readonly Mistake[];
   /** The learner's own words. */
   answer: string;
   /** Classmates' questions that the learner asks with them. */
@@ -76,14 +79,18 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
   const isFirstCard =
     stepIndex === 0 && !!lesson.lesson_plan?.diagram && !said.some(({ nodeChanges }) => nodeChanges);
   const state = { current_step: currentStep(steps, stepIndex, occasion, isFirstCard) };
-  const mistakes = openMistakes(earlier);
+  // Those on this step stand in its conversation.
+  const asked = new Set(said.flatMap(({ quiz }) => quiz?.questions.map(({ card_id }) => card_id) ?? []));
+  const mistakes = input.mistakes.filter(({ cardId }) => cardId === null || !asked.has(cardId));
+  const hasErred = mistakes.some(({ isHere }) => isHere);
+  const quizzed = [...input.otherLessons.map(({ message }) => message), ...earlier];
   const system = [
     renderCourseOverviewPage(input.courseLessons, input.attendedLessons, input.fetched.overview),
     `${MARKERS.lessonPlan}（「${lesson.title}」）\n${renderLessonPlan(lesson.lesson_plan)}`,
     `${MARKERS.lessonSource}\n${shownSource(input.sourceText)}`,
     learnerWords(earlier, input.otherLessons),
-    learnerMistakes(mistakes, input.otherLessons),
-    branchNote(steps, stepIndex, input.taught, mistakes.length > 0),
+    learnerMistakes(mistakes, quizzed),
+    branchNote(steps, stepIndex, input.taught, hasErred),
     `${MARKERS.sessionState}\n${JSON.stringify(state, null, 1)}`,
     snapshot ? renderSnapshotOverview(snapshot) : renderMindmapOverview(input.mindmapNodes),
     said.filter(isTutorsTurn).length < 2 && lastExchange(earlier),

@@ -4,13 +4,12 @@
  */
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
-import { isForgotten } from '../cards/grade.ts';
 import type { EarlierMessage } from '../db/learnerMessages.ts';
 import { wrongAnswers } from '../shared/quiz.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
+import type { Mistake } from './mistakes.ts';
 import { isTutorsTurn, onlyGoesOn } from './occasion.ts';
 
-const MOST_EARLIER_MISTAKES = 12;
 const WORDS_MAX_CHARS = 800;
 /** Of other lessons. */
 const WISHES_MAX_CHARS = 600;
@@ -65,22 +64,26 @@ function latest(texts: readonly string[], maxChars: number): string[] {
   return chosen.toReversed();
 }
 
-/** The wrong answers that he has not set right since, here or in review. */
-export function openMistakes(messages: readonly SessionMessage[]): string[] {
-  return messages
-    .flatMap(({ quiz }) => (quiz ? wrongAnswers(quiz) : []))
-    .filter(({ card_id }) => isForgotten(card_id))
-    .map(({ front, picked, expected }) => `${front}｜他答：${picked}｜正确的是：${expected}`);
-}
-
-export function learnerMistakes(here: readonly string[], otherLessons: readonly EarlierMessage[]): string {
-  const before = otherLessons.flatMap(({ lesson, message }) =>
-    openMistakes([message]).map((mistake) => `「${lesson}」这一课：${mistake}`),
-  );
+/** With what he has picked, as far as these conversations tell it. */
+export function learnerMistakes(mistakes: readonly Mistake[], messages: readonly SessionMessage[]): string {
+  const wrong = messages.flatMap(({ quiz }) => (quiz ? wrongAnswers(quiz) : []));
+  const picks = new Map(wrong.map(({ card_id, picked }) => [card_id, picked]));
+  const lines = mistakes.map(({ cardId, lesson, question, correction, rightSince }) => {
+    const picked = cardId !== null && picks.get(cardId);
+    const right = rightSince.map(({ front, correct_answer }) => `${front}（${correct_answer}）`);
+    return [
+      inLesson(lesson, question),
+      picked && `他答：${picked}`,
+      correction,
+      right.length > 0 && `此后答对：${right.join('；')}`,
+    ]
+      .filter(Boolean)
+      .join('｜');
+  });
   return segment(
     MARKERS.learnerMistakes,
-    '随堂测验里答错、以后也没有答对的题；讲到相关的内容时，先把这一处说准',
-    [...before.slice(-MOST_EARLIER_MISTAKES), ...here].map((mistake) => `- ${mistake}`),
+    '随堂测验、复习和考试里答错，同一道题以后也没有答对的；讲到相关的内容时，先把这一处说准。「此后答对」是他后来在同一个知识点上答对的别的题：它们足以说明这一处已经弄懂的，就不再当作错处提起',
+    lines.map((line) => `- ${line}`),
   );
 }
 

@@ -25,6 +25,7 @@ import {
 } from '../shared/records/learning.ts';
 import { asksSomething, knownCards, type TurnInput } from './context.ts';
 import { storeTurn } from './messages.ts';
+import { listMistakes } from './mistakes.ts';
 import { quizAtHand, skipsAhead } from './occasion.ts';
 import { composeMessage } from './playScript.ts';
 import { doneSteps, nextReadyStep, taughtDependencies } from './progress.ts';
@@ -82,6 +83,7 @@ export async function askTutor(
     attendedLessons: new Set([...courseProgress(session.course_id).attended.keys(), lesson.id]),
     history: saidAloud(words.history ?? messages, words.classmateIndices),
     otherLessons: listEarlierMessages(session),
+    mistakes: listMistakes(session.course_id, lesson.id),
     ...said,
     teachMode: words.teachMode ?? 'explain',
     quiz,
