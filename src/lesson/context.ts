@@ -20,7 +20,7 @@ import type {
 } from '../shared/records/learning.ts';
 import type { OutlineNode } from '../shared/records/mindmap.ts';
 import type { ChatMessage } from '../shared/records/prompt.ts';
-import { type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts';
+import { type Attendance, type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts';
 import { branchNote, currentStep } from './instructions.ts';
 import type { Passages } from './knowledge.ts';
 import { lastExchange, learnerMistakes, learnerWords } from './memory.ts';
@@ -44,7 +44,7 @@ export interface TurnInput {
   stepIndex: number;
   taught: readonly PlanStep[];
   courseLessons: readonly Pick<Lesson, 'id' | 'order_index' | 'title' | 'goal'>[];
-  attendedLessons: ReadonlySet<number>;
+  attendance: Attendance;
   /** What the tutor may see of the class so far. */
   history: readonly SessionMessage[];
   /** What the learner has said and answered in other lessons of the course. */
@@ -85,7 +85,7 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
   const hasErred = mistakes.some(({ isHere }) => isHere);
   const quizzed = [...input.otherLessons.map(({ message }) => message), ...earlier];
   const system = [
-    renderCourseOverviewPage(input.courseLessons, input.attendedLessons, input.fetched.overview),
+    renderCourseOverviewPage(input.courseLessons, input.attendance, input.fetched.overview),
     `${MARKERS.lessonPlan}（「${lesson.title}」）\n${renderLessonPlan(lesson.lesson_plan)}`,
     `${MARKERS.lessonSource}\n${shownSource(input.sourceText)}`,
     learnerWords(earlier, input.otherLessons),

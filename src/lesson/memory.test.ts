@@ -152,12 +152,22 @@ test('a review that has failed is what the next turn is for', async () => {
   expect(told('【用户最新回答】')).toBe('【用户最新回答】\n继续');
 });
 
-test('the tutor is told which lessons of the course the learner has attended', async () => {
+test('the tutor is told how much of each lesson of the course the learner has attended', async () => {
   addLesson(lesson.lesson.course_id, [], { title: '跳过的课' });
+  const attended = () => {
+    const lessons = JSON.parse(told('【课程纵览】')!.replace(/^.*\n/, ''));
+    return lessons.map((each: Record<string, unknown>) => [each.title, each.attended]);
+  };
+  lesson.answer('tutor', done);
   await send('继续');
-  const attended = Array.from(told('【课程纵览】')!.matchAll(/"title": "(.+)"[^}]+"attended": (\w+)/g));
-  expect(attended.map(([, title, isAttended]) => [title, isAttended])).toEqual([
-    ['水从哪里来', 'true'],
-    ['跳过的课', 'false'],
+  expect(attended()).toEqual([
+    ['水从哪里来', true],
+    ['跳过的课', false],
+  ]);
+  await nextLesson();
+  expect(attended()).toEqual([
+    ['水从哪里来', '只上了 1/3 步'],
+    ['跳过的课', false],
+    ['下一课', true],
   ]);
 });

@@ -1,7 +1,6 @@
 /** A turn of a class from the learner's words to what it leaves on the map and in the conversation. */
 import { lessonSourceText } from '../course/lessonSource.ts';
 import { orderedPlanSteps } from '../course/plan/order.ts';
-import { courseProgress } from '../course/progress.ts';
 import { listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { listEarlierMessages } from '../db/learnerMessages.ts';
@@ -24,6 +23,7 @@ import {
   type TurnResult,
 } from '../shared/records/learning.ts';
 import { asksSomething, knownCards, type TurnInput } from './context.ts';
+import { readAttendance } from './courseOverview.ts';
 import { storeTurn } from './messages.ts';
 import { listMistakes } from './mistakes.ts';
 import { quizAtHand, skipsAhead } from './occasion.ts';
@@ -80,7 +80,7 @@ export async function askTutor(
     stepIndex,
     taught: taughtDependencies(steps, stepIndex, done),
     courseLessons: listLessonHeads(session.course_id),
-    attendedLessons: new Set([...courseProgress(session.course_id).attended.keys(), lesson.id]),
+    attendance: readAttendance(lesson),
     history: saidAloud(words.history ?? messages, words.classmateIndices),
     otherLessons: listEarlierMessages(session),
     mistakes: listMistakes(session.course_id, lesson.id),

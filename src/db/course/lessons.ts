@@ -44,6 +44,18 @@ export function listLessons(courseId: number): Lesson[] {
   return (readLessons(LESSON, courseId) as LessonRow[]).map(toLesson);
 }
 
+/** By lesson, the steps of its plan; 0 without one. */
+export function countPlanSteps(courseId: number): Map<number, number> {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT id, CASE WHEN json_valid(lesson_plan) THEN COALESCE(json_array_length(lesson_plan, '$.steps'), 0) ELSE 0 END
+       FROM learning_lessons WHERE course_id = ?`,
+    )
+    .raw()
+    .all(courseId);
+  return new Map(rows as [number, number][]);
+}
+
 export function getLesson(id: number): Lesson | null {
   const row = getDatabase().prepare(`SELECT ${LESSON} FROM learning_lessons WHERE id = ?`).get(id);
   return row ? toLesson(row as LessonRow) : null;
