@@ -110,6 +110,23 @@ test('another lesson knows what he got wrong until he gets it right', async () =
   expect(told('【学习者答错过】')).toBeUndefined();
 });
 
+test('the tutor has before him what earlier cards say, in the same words through a whole step', async () => {
+  const { id } = lesson.engine.node({
+    title: '终端',
+    content: '终端记住\n当前目录。',
+    parent_id: lesson.rootId,
+  });
+  const card = { type: 'create', title: '外壳', content: '外壳读入命令。', parent_id: lesson.rootId };
+  lesson.answer('tutor', { ...begun, node_proposals: [card] }, done);
+  await send('继续');
+  expect(told('【卡片摘要】')).toMatch(new RegExp(`）\n#${id} 终端｜终端记住 当前目录。$`));
+  const first = told('【卡片摘要】');
+  await send('继续');
+  expect(told('【卡片摘要】')).toBe(first);
+  await send('继续');
+  expect(told('【卡片摘要】')).toMatch(/当前目录。\n#\d+ 外壳｜外壳读入命令。$/);
+});
+
 test('the whole lesson is gone through once, and the learner is led nowhere while it is told', async () => {
   lesson.answer('tutor', done, done, done, { action: 'recap_segment', reply: '从头说起。' });
   for (let step = 0; step < 3; step++) await send('继续');

@@ -1,12 +1,14 @@
 /**
  * What the tutor remembers beyond the step under way, whose conversation he reads as it was: what the learner has told and
- * got wrong, also in other lessons of the course, and how the step before has ended.
+ * got wrong, also in other lessons of the course, what the cards say, and how the step before has ended.
  */
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
 import type { EarlierMessage } from '../db/learnerMessages.ts';
+import { shorten } from '../shared/cutText.ts';
 import { wrongAnswers } from '../shared/quiz.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
+import type { MindmapNode, OutlineNode } from '../shared/records/mindmap.ts';
 import type { Mistake } from './mistakes.ts';
 import { isTutorsTurn, onlyGoesOn } from './occasion.ts';
 
@@ -15,6 +17,9 @@ const WORDS_MAX_CHARS = 800;
 const WISHES_MAX_CHARS = 600;
 /** What is longer is mostly a text that he has brought along, and would leave no room for others. */
 const MESSAGE_MAX_CHARS = 400;
+const SUMMARY_MAX_CHARS = 60;
+/** Some hundred cards. */
+const SUMMARIES_MAX_CHARS = 5_000;
 
 /** What the learner has said, without "go on" and what he quotes; of other lessons, how he is and how he wants to be taught. */
 export function learnerWords(
@@ -88,6 +93,26 @@ export function learnerMistakes(mistakes: readonly Mistake[], messages: readonly
 }
 
 const inLesson = (lesson: string, text: string) => (lesson ? `「${lesson}」这一课：${text}` : text);
+
+export type SummarizedNode = OutlineNode & Pick<MindmapNode, 'content'>;
+
+/** What the cards say that were there before this step. Those that it has made stand in its conversation. */
+export function earlierCards(nodes: readonly SummarizedNode[], said: readonly SessionMessage[]): string {
+  const changes = said.flatMap(({ nodeChanges }) => nodeChanges?.changes ?? []);
+  const made = new Set(changes.flatMap(({ type, nodeId }) => (type === 'create' ? nodeId : [])));
+  const cards = nodes
+    .filter(({ id, content }) => content.trim() && !made.has(id))
+    .sort((a, b) => a.id - b.id)
+    .map(({ id, title, content }) => {
+      const summary = content.replace(/\s+/g, ' ').trim();
+      return `#${id} ${title.trim()}｜${shorten(summary, SUMMARY_MAX_CHARS)}`;
+    });
+  return segment(
+    MARKERS.cardSummaries,
+    '这一步以前就在图上的卡片，最新的在最后；讲到同一个对象，说法要与它们一致，有出入就先用 load_nodes 核对，哪一边错了就改正哪一边',
+    latest(cards, SUMMARIES_MAX_CHARS),
+  );
+}
 
 /** The last turn of the step before, with what it answers. When a quiz was gone through, also what that was about. */
 export function lastExchange(earlier: readonly SessionMessage[]): string {

@@ -15,6 +15,7 @@ export const MARKERS = {
   noStepsTakenOver: '【这一步不依赖已经上完的其它步子】',
   sessionState: '【会话状态】',
   mapOverview: '【思维导图全貌】',
+  cardSummaries: '【卡片摘要】',
   mapChanges: '【思维导图变更】',
   nodeDetails: '【节点详细信息】',
   knowledgePassages: '【知识库补充材料】',
