@@ -38,7 +38,9 @@ test('asks for reasons of what was just taught, and nothing twice', async () => 
     '丙？',
   ];
   lesson.answer('classmate', { questions });
-  const asked = await buddyAsk(lesson.session().id);
+  const { id } = lesson.session();
+  const [asked, same] = await Promise.all([buddyAsk(id), buddyAsk(id)]);
+  expect(same).toBe(asked);
   expect(asked.map(({ content }) => content)).toEqual(['氧气 为什么来自水？', '甲？', '乙？']);
   expect(lesson.session().messages.slice(-3)).toEqual(asked);
   expect(asked[0]).toMatchObject({ asked: false, step: 1 });

@@ -4,6 +4,7 @@ import { buddy } from '../ai/prompts/learning/classmates.ts';
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { limits } from '../ai/prompts/limits.ts';
 import { getDefaultProvider } from '../ai/providers.ts';
+import { joinWork } from '../base/joinWork.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
 import { log } from '../shared/log.ts';
 import type { SessionMessage } from '../shared/records/learning.ts';
@@ -16,6 +17,9 @@ const WITHOUT_REASONS = new Set(['quiz', 'preview_segment', 'complete_session'])
 
 /** By class, the last turn that has left her no question. A page that comes back to the class asks her anew. */
 const understood = new Map<number, string>();
+
+/** By class and what she has just heard: each device on which the class is open asks her. */
+const thinking = new Map<string, Promise<SessionMessage[]>>();
 
 /** Adds to the class what the classmate would ask now, for the learner to choose from. */
 export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
@@ -34,11 +38,13 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   if (quizAtHand(before, true)) return [];
   const { step, content } = justTaught;
   if (understood.get(sessionId) === content) return [];
-  const questions = await askStudyBuddy(transcript, content.trim());
-  if (questions?.length === 0) understood.set(sessionId, content);
-  const messages = (questions ?? []).map((question) => ({ ...question, step }));
-  if (messages.length > 0) appendMessages(sessionId, messages);
-  return messages;
+  return joinWork(thinking, `${sessionId}/${content}`, async () => {
+    const questions = await askStudyBuddy(transcript, content.trim());
+    if (questions?.length === 0) understood.set(sessionId, content);
+    const messages = (questions ?? []).map((question) => ({ ...question, step }));
+    if (messages.length > 0) appendMessages(sessionId, messages);
+    return messages;
+  });
 }
 
 /** Without quizzes, which are nobody's words, and without previews and farewells, which give no reasons. */
