@@ -1,6 +1,6 @@
 /** What the learner has said and answered in other classes of a course. */
 import { isRecord } from '../shared/looseValues.ts';
-import type { LearningSession, SessionMessage } from '../shared/records/learning.ts';
+import { ASKING_ACTIONS, type LearningSession, type SessionMessage } from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
 import { parseList } from './storedJson.ts';
 
@@ -54,19 +54,19 @@ function saidIn(sessionId: number): readonly Said[] {
     .prepare('SELECT messages FROM learning_sessions WHERE id = ?')
     .pluck()
     .get(sessionId);
-  const said = readSaid(parseList(messages as string).filter(isRecord) as unknown as SessionMessage[]);
+  const said = readSaid(parseList(messages as string) as SessionMessage[]);
   classes.set(sessionId, said);
   return said;
 }
 
-const ASKING = ['ask_reasoning', 'give_hint', 'recap_segment'];
-
 function readSaid(messages: readonly SessionMessage[]): Said[] {
   let isAsked = false;
   return messages.flatMap((message) => {
+    // What is damaged in one class must not end all others.
+    if (!isRecord(message)) return [];
     const { role, action = '', content, quiz } = message;
     if (role === 'user') return { message, isAnswer: isAsked };
-    if (role === 'assistant' && !quiz) isAsked = ASKING.includes(action) || /[?？]\s*$/.test(content);
+    if (role === 'assistant' && !quiz) isAsked = ASKING_ACTIONS.has(action) || /[?？]\s*$/.test(content);
     return quiz?.answers ? { message, isAnswer: false } : [];
   });
 }

@@ -7,12 +7,11 @@ import { getDefaultProvider } from '../ai/providers.ts';
 import { joinWork } from '../base/joinWork.ts';
 import { appendMessages, getSession } from '../db/sessions.ts';
 import { log } from '../shared/log.ts';
-import type { SessionMessage } from '../shared/records/learning.ts';
+import { ASKING_ACTIONS, type SessionMessage } from '../shared/records/learning.ts';
 import { quizAtHand } from './occasion.ts';
 
 const TRANSCRIPT_MESSAGES = 40;
 const ONE_LINE = /^.{0,80}$/;
-const ASKS_BACK = new Set(['ask_reasoning', 'give_hint', 'recap_segment']);
 const WITHOUT_REASONS = new Set(['quiz', 'preview_segment', 'complete_session']);
 
 /** By class, the last turn that has left her no question. A page that comes back to the class asks her anew. */
@@ -30,7 +29,7 @@ export async function buddyAsk(sessionId: number): Promise<SessionMessage[]> {
   const justTaught = transcript.pop();
   if (justTaught?.role !== 'assistant' || justTaught.content.trim() === '') return [];
   // The learner has been given something to think about: nobody interrupts him.
-  if (ASKS_BACK.has(justTaught.action ?? '')) return [];
+  if (ASKING_ACTIONS.has(justTaught.action ?? '')) return [];
   // A single line gives no reasons that one could miss.
   if (ONE_LINE.test(justTaught.content.trim())) return [];
   // Nor while it is a quiz that they talk about.

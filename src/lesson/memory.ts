@@ -14,7 +14,7 @@ import { isTutorsTurn, onlyGoesOn } from './occasion.ts';
 
 const WORDS_MAX_CHARS = 800;
 /** Of other lessons. */
-const WISHES_MAX_CHARS = 600;
+const WISHES_MAX_CHARS = 1_000;
 /** What is longer is mostly a text that he has brought along, and would leave no room for others. */
 const MESSAGE_MAX_CHARS = 400;
 const SUMMARY_MAX_CHARS = 60;

@@ -191,6 +191,9 @@ export const TEACHING_ACTIONS = [
   'complete_session',
 ] as const;
 
+/** With these the tutor asks the learner something. */
+export const ASKING_ACTIONS: ReadonlySet<string> = new Set(['ask_reasoning', 'give_hint', 'recap_segment']);
+
 /** The step of what was said about a lesson that the class has lost since. */
 export const LOST_LESSON = -1;
 
