@@ -23,7 +23,7 @@ import type { ChatMessage } from '../shared/records/prompt.ts';
 import { type Attendance, type OverviewPage, renderCourseOverviewPage } from './courseOverview.ts';
 import { branchNote, currentStep } from './instructions.ts';
 import type { Passages } from './knowledge.ts';
-import { earlierCards, lastExchange, learnerMistakes, learnerWords, type SummarizedNode } from './memory.ts';
+import { earlierCards, lastExchange, learnerMistakes, learnerWords } from './memory.ts';
 import type { Mistake } from './mistakes.ts';
 import {
   isTutorsTurn,
@@ -58,7 +58,7 @@ export interface TurnInput {
   teachMode: TeachMode;
   quiz: QuizAtHand | null;
   /** The map when the turn began. */
-  mindmapNodes: readonly SummarizedNode[];
+  mindmapNodes: readonly OutlineNode[];
   fetched: FetchedMaterial;
 }
 
@@ -93,7 +93,7 @@ export function buildContextSegments(input: TurnInput, isLast = false): ChatMess
     branchNote(steps, stepIndex, input.taught, hasErred),
     `${MARKERS.sessionState}\n${JSON.stringify(state, null, 1)}`,
     snapshot ? renderSnapshotOverview(snapshot) : renderMindmapOverview(input.mindmapNodes),
-    earlierCards(input.mindmapNodes, said),
+    earlierCards(input.session, said),
     said.filter(isTutorsTurn).length < 2 && lastExchange(earlier),
   ];
   const user = [referenceMaterial(input, isLast), learnerBlock(input, occasion)];

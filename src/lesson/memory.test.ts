@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { deck } from '../ai/engine.fixture.ts';
 import { grade } from '../cards/grade.ts';
 import { addLesson } from '../course/course.fixture.ts';
 import { type Class, openClass } from './class.fixture.ts';
@@ -111,20 +112,17 @@ test('another lesson knows what he got wrong until he gets it right', async () =
 });
 
 test('the tutor has before him what earlier cards say, in the same words through a whole step', async () => {
-  const { id } = lesson.engine.node({
-    title: '终端',
-    content: '终端记住\n当前目录。',
-    parent_id: lesson.rootId,
-  });
+  const add = (title: string, texts: object) =>
+    lesson.engine.node({ title, parent_id: lesson.rootId, ...texts }).id;
+  const terminal = add('终端', { content: '终端显示\n文字。' });
+  const folder = add('目录', { description: deck({ title: '目录', body: '外壳记住它。' }) });
   const card = { type: 'create', title: '外壳', content: '外壳读入命令。', parent_id: lesson.rootId };
   lesson.answer('tutor', { ...begun, node_proposals: [card] }, done);
-  await send('继续');
-  expect(told('【卡片摘要】')).toMatch(new RegExp(`）\n#${id} 终端｜终端记住 当前目录。$`));
-  const first = told('【卡片摘要】');
-  await send('继续');
-  expect(told('【卡片摘要】')).toBe(first);
-  await send('继续');
-  expect(told('【卡片摘要】')).toMatch(/当前目录。\n#\d+ 外壳｜外壳读入命令。$/);
+  const before = `）\n#${terminal} 终端｜终端显示 文字。\n#${folder} 目录｜目录 外壳记住它。`;
+  for (const more of ['$', '$', '\n#\\d+ 外壳｜外壳读入命令。$']) {
+    await send('继续');
+    expect(told('【卡片摘要】')).toMatch(new RegExp(before + more));
+  }
 });
 
 test('the whole lesson is gone through once, and the learner is led nowhere while it is told', async () => {

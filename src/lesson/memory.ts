@@ -5,10 +5,11 @@
 import { MARKERS } from '../ai/prompts/learning/markers.ts';
 import { quotedMessage } from '../ai/prompts/learning/transcript.ts';
 import type { EarlierMessage } from '../db/learnerMessages.ts';
+import { listNewestSummaries } from '../db/maps/mindmaps.ts';
 import { shorten } from '../shared/cutText.ts';
+import { deckToPlainText } from '../shared/deckText.ts';
 import { wrongAnswers } from '../shared/quiz.ts';
-import type { SessionMessage } from '../shared/records/learning.ts';
-import type { MindmapNode, OutlineNode } from '../shared/records/mindmap.ts';
+import type { LearningSession, SessionMessage } from '../shared/records/learning.ts';
 import type { Mistake } from './mistakes.ts';
 import { isTutorsTurn, onlyGoesOn } from './occasion.ts';
 
@@ -18,8 +19,7 @@ const WISHES_MAX_CHARS = 1_000;
 /** What is longer is mostly a text that he has brought along, and would leave no room for others. */
 const MESSAGE_MAX_CHARS = 400;
 const SUMMARY_MAX_CHARS = 60;
-/** Some hundred cards. */
-const SUMMARIES_MAX_CHARS = 5_000;
+const MOST_CARDS = 80;
 
 /** What the learner has said, without "go on" and what he quotes; of other lessons, how he is and how he wants to be taught. */
 export function learnerWords(
@@ -94,23 +94,22 @@ export function learnerMistakes(mistakes: readonly Mistake[], messages: readonly
 
 const inLesson = (lesson: string, text: string) => (lesson ? `「${lesson}」这一课：${text}` : text);
 
-export type SummarizedNode = OutlineNode & Pick<MindmapNode, 'content'>;
-
-/** What the cards say that were there before this step. Those that it has made stand in its conversation. */
-export function earlierCards(nodes: readonly SummarizedNode[], said: readonly SessionMessage[]): string {
+/** What the newest cards say that were there before this step. Those that it has made stand in its conversation. */
+export function earlierCards(
+  { mindmap_id }: Pick<LearningSession, 'mindmap_id'>,
+  said: readonly SessionMessage[],
+): string {
   const changes = said.flatMap(({ nodeChanges }) => nodeChanges?.changes ?? []);
-  const made = new Set(changes.flatMap(({ type, nodeId }) => (type === 'create' ? nodeId : [])));
-  const cards = nodes
-    .filter(({ id, content }) => content.trim() && !made.has(id))
-    .sort((a, b) => a.id - b.id)
-    .map(({ id, title, content }) => {
-      const summary = content.replace(/\s+/g, ' ').trim();
-      return `#${id} ${title.trim()}｜${shorten(summary, SUMMARY_MAX_CHARS)}`;
-    });
+  const made = changes.flatMap(({ type, nodeId }) => (type === 'create' ? nodeId : []));
+  const cards = mindmap_id === null ? [] : listNewestSummaries(mindmap_id, made, MOST_CARDS);
+  const lines = cards.toReversed().map(({ id, title, content, description }) => {
+    const summary = (content.trim() || deckToPlainText(description)).replace(/\s+/g, ' ');
+    return `#${id} ${title.trim()}｜${shorten(summary, SUMMARY_MAX_CHARS)}`;
+  });
   return segment(
     MARKERS.cardSummaries,
     '这一步以前就在图上的卡片，最新的在最后；讲到同一个对象，说法要与它们一致，有出入就先用 load_nodes 核对，哪一边错了就改正哪一边',
-    latest(cards, SUMMARIES_MAX_CHARS),
+    lines,
   );
 }
 

@@ -4,7 +4,7 @@ import { orderedPlanSteps } from '../course/plan/order.ts';
 import { listLessonHeads } from '../db/course/lessons.ts';
 import { mainSegment } from '../db/course/segments.ts';
 import { listEarlierMessages } from '../db/learnerMessages.ts';
-import { listLightNodes } from '../db/maps/opening.ts';
+import { listOutline } from '../db/maps/mindmaps.ts';
 import { getSession, updateSession } from '../db/sessions.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import type { KnownCards } from '../maps/knownCards.ts';
@@ -87,7 +87,7 @@ export async function askTutor(
     ...said,
     teachMode: words.teachMode ?? 'explain',
     quiz,
-    mindmapNodes: session.mindmap_id === null ? [] : listLightNodes(session.mindmap_id),
+    mindmapNodes: session.mindmap_id === null ? [] : listOutline(session.mindmap_id),
   };
   return { ...input, words, ...(await runTurn(input)) };
 }

@@ -121,6 +121,20 @@ export function listSummaries(mindmapId: number) {
   return rows as Pick<MindmapNode, 'id' | 'parent_id' | 'title' | 'content' | 'description'>[];
 }
 
+/** What the newest cards of a map say, the last one first, except for some and for those that say nothing. */
+export function listNewestSummaries(mindmapId: number, except: readonly number[], most: number) {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT id, title, COALESCE(content, '') AS content,
+         CASE WHEN TRIM(content) <> '' THEN '' ELSE description END AS description
+       FROM nodes
+       WHERE mindmap_id = ? AND id NOT IN (SELECT value FROM json_each(?)) AND (TRIM(content) <> '' OR description <> '')
+       ORDER BY id DESC LIMIT ?`,
+    )
+    .all(mindmapId, JSON.stringify(except), most);
+  return rows as Pick<MindmapNode, 'id' | 'title' | 'content' | 'description'>[];
+}
+
 export function getNode(id: number): MindmapNode | null {
   const row = getDatabase().prepare('SELECT * FROM nodes WHERE id = ?').get(id);
   return row ? mapNodeRow(row as NodeRow) : null;
