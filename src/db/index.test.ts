@@ -2,7 +2,7 @@ import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setLogSink } from '../shared/log.ts';
 import { deleteAgent, listAgents } from './agents.ts';
-import { getDatabase, isFtsAvailable } from './index.ts';
+import { closeDatabase, getDatabase, isFtsAvailable } from './index.ts';
 import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from './temporaryDatabase.fixture.ts';
 
 const databaseFile = useTemporaryDatabase();
@@ -38,18 +38,46 @@ test('a new file gets the whole schema, the agents and the marker', () => {
   ).toBe('1');
 });
 
-test('a new file whose disk is full gets everything once there is room', () => {
+/** Makes the next opening begin with this setting. */
+function openNextWith(setting: string): void {
   const { pragma } = Database.prototype;
   const setUp = vi.spyOn(Database.prototype, 'pragma');
+  setUp.mockImplementationOnce(function (this: Database.Database, ...args) {
+    setUp.mockRestore();
+    pragma.call(this, setting);
+    return pragma.apply(this, args);
+  });
+}
+
+test('a new file whose disk is full gets everything once there is room', () => {
   for (const pages of [2, 40]) {
-    setUp.mockImplementationOnce(function (this: Database.Database, ...args) {
-      pragma.call(this, `max_page_count = ${pages}`);
-      return pragma.apply(this, args);
-    });
+    openNextWith(`max_page_count = ${pages}`);
     expect(getDatabase).toThrow('full');
   }
-  setUp.mockRestore();
   expect(listAgents()).toHaveLength(8);
+});
+
+test('an older file is brought up to date once its disk has room and no other program holds it', () => {
+  getDatabase().exec('DROP TABLE exams; ALTER TABLE documents DROP COLUMN notice; VACUUM');
+  closeDatabase();
+  openNextWith('max_page_count = 1');
+  expect(getDatabase).toThrow('full');
+  const other = new Database(databaseFile());
+  other.exec('BEGIN IMMEDIATE');
+  expect(getDatabase).toThrow('locked');
+  other.close();
+  expect(getDatabase().prepare('SELECT notice FROM documents').all()).toEqual([]);
+});
+
+test('a file that is up to date can be used while another program holds it', () => {
+  getDatabase();
+  closeDatabase();
+  const other = new Database(databaseFile());
+  other.exec('BEGIN IMMEDIATE');
+  openNextWith('busy_timeout = 0');
+  expect(listAgents()).toHaveLength(8);
+  expect(isFtsAvailable()).toBe(true);
+  other.close();
 });
 
 test('a second opening changes no row and has nothing to migrate', () => {

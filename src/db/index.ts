@@ -5,13 +5,18 @@ import { log } from '../shared/log.ts';
 import { seedFactoryAgents } from './factoryAgents.ts';
 import { tableExists } from './migrations/catalogue.ts';
 import { runMigrations } from './migrations/migrations.ts';
+import { isPassing } from './passingFailure.ts';
 import { SCHEMA_SQL } from './schema/schema.ts';
 import { keepLog, putForeignLogAside } from './writeAheadLog.ts';
 
 /** Whoever must wait longer for another program does so beside other work. */
 export const BRIEF_WAIT = 'busy_timeout = 50';
 
+/** Only the start may stop everything for another program; whoever tries to open the file again later waits beside. */
+const FIRST_WAIT_MS = 5000;
+
 let folder: string | null = null;
+let openingWait = FIRST_WAIT_MS;
 let connection: Database.Database | null = null;
 let lookAfterLog = () => {};
 let ftsAvailable = false;
@@ -20,6 +25,7 @@ let ftsAvailable = false;
 export function useDatabaseFolder(path: string): void {
   closeDatabase();
   ftsAvailable = false;
+  openingWait = FIRST_WAIT_MS;
   folder = path;
 }
 
@@ -54,11 +60,13 @@ function open(): Database.Database {
   const path = databaseFile();
   log.info('[DB] Opening database at:', path);
   putForeignLogAside(path);
-  const database = new Database(path);
+  const database = new Database(path, { timeout: openingWait });
   tellFailedCommits(database);
   connection = database;
   let isNew = true;
   try {
+    // Whoever tries again has something to write.
+    if (openingWait === 0) database.exec('BEGIN IMMEDIATE; ROLLBACK');
     database.pragma('journal_mode = WAL');
     lookAfterLog = keepLog(database);
     database.pragma('foreign_keys = OFF');
@@ -70,8 +78,9 @@ function open(): Database.Database {
     if (isNew) database.transaction(bringUpToDate)(database);
     else bringUpToDate(database);
   } catch (error) {
-    // The host still works with what the schema has. Where it has nothing, the next use begins anew.
-    if (isNew) closeDatabase();
+    // The host still works with what the schema has. Where it has nothing, or time will help, the next use begins anew.
+    openingWait = 0;
+    if (isNew || isPassing(error)) closeDatabase();
     throw error;
   } finally {
     // What the page was told is saved must still be there after a power cut. The steps above would only be done again.

@@ -3,15 +3,11 @@
  * work, since a statement that waits for it by itself stops the whole host.
  */
 import { setImmediate as letOthersIn, setTimeout as pause } from 'node:timers/promises';
-import Database from 'better-sqlite3';
 import { BRIEF_WAIT, getDatabase } from './index.ts';
+import { isHeldByOthers } from './passingFailure.ts';
 
 const LOOK_AGAIN_MS = 100;
 const PATIENCE_MS = 15_000;
-
-export function isHeldByOthers(error: unknown): boolean {
-  return error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY');
-}
 
 /** The next one, for all who wait. */
 let look: Promise<boolean> | null = null;
@@ -37,15 +33,16 @@ export async function untilOurTurn(): Promise<void> {
 
 /** While it is false, no statement waits by itself any more. */
 function canWrite(): boolean {
-  const database = getDatabase();
+  let database: ReturnType<typeof getDatabase> | undefined;
   try {
+    database = getDatabase();
     database.exec('BEGIN IMMEDIATE; ROLLBACK');
     database.pragma(BRIEF_WAIT);
     return true;
   } catch (error) {
     // Any other failure is told by the write itself.
     if (!isHeldByOthers(error)) return true;
-    database.pragma('busy_timeout = 0');
+    database?.pragma('busy_timeout = 0');
     return false;
   }
 }

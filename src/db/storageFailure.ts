@@ -3,16 +3,10 @@ import Database from 'better-sqlite3';
 import { errorMessage } from '../shared/errorMessage.ts';
 import { log } from '../shared/log.ts';
 import { databaseFile } from './index.ts';
-import { isHeldByOthers } from './otherPrograms.ts';
+import { isDiskFull, isHeldByOthers, isPassing } from './passingFailure.ts';
 
 /** The database's own ways to say that its file, or the disk below it, can't be read. */
 const UNREADABLE = /^SQLITE_(CORRUPT|NOTADB|IOERR|CANTOPEN)/;
-/** The database's words, also at its opening, and that of the system when it writes a picture or an upload. */
-const FULL = ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC'];
-
-export function isDiskFull(error: unknown): boolean {
-  return FULL.includes((error as { code?: string } | null)?.code ?? '');
-}
 
 /**
  * A failure in words for the user, who must learn where the data lies when the program can't read or keep it; others stay.
@@ -46,7 +40,7 @@ export function noteEnd(write: () => void): void {
     write();
   } catch (error) {
     log.error('[DB] The end of a piece of work could not be written down:', error);
-    if (isDiskFull(error) || isHeldByOthers(error)) setTimeout(noteEnd, AGAIN_MS, write).unref();
+    if (isPassing(error)) setTimeout(noteEnd, AGAIN_MS, write).unref();
   }
 }
 

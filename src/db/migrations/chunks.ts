@@ -71,15 +71,15 @@ export function setupChunkFts(database: Database): boolean {
     return false;
   }
   try {
-    const isEmpty = database.prepare('SELECT rowid FROM chunk_fts LIMIT 1').get() === undefined;
-    if (isEmpty) {
+    const isEmpty = (table: string) => database.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() === undefined;
+    if (isEmpty('chunk_fts') && !isEmpty('document_chunks')) {
       const { changes } = database
         .prepare(
           `INSERT INTO chunk_fts (rowid, chunk_id, body, heading_path)
            SELECT id, id, content, heading_path FROM document_chunks`,
         )
         .run();
-      if (changes > 0) log.info(`[DB] Migration: backfilled chunk_fts with ${changes} rows`);
+      log.info(`[DB] Migration: backfilled chunk_fts with ${changes} rows`);
     }
     return true;
   } catch (error) {

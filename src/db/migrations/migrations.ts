@@ -1,8 +1,8 @@
 /**
  * Brings a file of any earlier version up to the schema, right after the schema script has created what was missing
- * altogether. Every step looks at the file itself and does nothing when its change is in place. Columns that need nothing
- * but their default are added by themselves; a step of its own has what must be filled or rebuilt, and comes before them,
- * since it tells by the missing column that there is something to do.
+ * altogether. Every step looks at the file itself and writes nothing when its change is in place, since another program may
+ * hold the file. Columns that need nothing but their default are added by themselves; a step of its own has what must be
+ * filled or rebuilt, and comes before them, since it tells by the missing column that there is something to do.
  */
 import type { Database } from 'better-sqlite3';
 import { log } from '../../shared/log.ts';
@@ -80,7 +80,8 @@ function migrateDocumentOrder(database: Database): void {
 
 /** Lectures of a whole branch, which no longer exist, kept their places under the name of its first card too. */
 function forgetBranchLectures(database: Database): void {
-  database.exec(`DELETE FROM app_settings WHERE key GLOB 'playback_scene_*_*'`);
+  const places = `FROM app_settings WHERE key GLOB 'playback_scene_*_*'`;
+  if (database.prepare(`SELECT 1 ${places}`).get()) database.exec(`DELETE ${places}`);
 }
 
 function dropProbedStep(database: Database): void {

@@ -1,5 +1,6 @@
 import { countWrites } from '../../db/index.ts';
-import { isHeldByOthers, untilFree } from '../../db/otherPrograms.ts';
+import { untilFree } from '../../db/otherPrograms.ts';
+import { isHeldByOthers } from '../../db/passingFailure.ts';
 import { explainStorageFailure } from '../../db/storageFailure.ts';
 import { log } from '../../shared/log.ts';
 
