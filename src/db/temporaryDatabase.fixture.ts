@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import type { Database } from 'better-sqlite3';
 import { afterEach, beforeEach } from 'vitest';
 import { getDatabase, useDatabaseFolder } from './index.ts';
 
@@ -25,8 +26,7 @@ export function reopenDatabase(): void {
 }
 
 /** Every row of every table, to see what an operation changed. */
-export function dumpDatabase(): Record<string, unknown[]> {
-  const database = getDatabase();
+export function dumpDatabase(database: Pick<Database, 'prepare'> = getDatabase()): Record<string, unknown[]> {
   const tables = database
     .prepare(`SELECT name FROM sqlite_master WHERE type = 'table' ORDER BY name`)
     .pluck()

@@ -5,10 +5,12 @@ import { addMissingColumns } from './tables.ts';
 
 /** Files from before lessons get one for each segment; sessions and cards learn which lesson they belong to. */
 export function migrateLessons(database: Database, hadLessons: boolean): void {
-  const sessionsWereOld = addMissingColumns(database, 'learning_sessions', ['current_lesson_id']);
+  database.transaction(() => {
+    const sessionsWereOld = addMissingColumns(database, 'learning_sessions', ['current_lesson_id']);
+    // Later on, a course without lessons is one whose lessons the learner deleted.
+    if (sessionsWereOld || !hadLessons) createFallbackLessons(database);
+  })();
   addMissingColumns(database, 'flashcards', ['lesson_id']);
-  // Later on, a course without lessons is one whose lessons the learner deleted.
-  if (sessionsWereOld || !hadLessons) createFallbackLessons(database);
   renumberLessons(database);
   backfillLessons(database);
 }
@@ -18,29 +20,41 @@ const SHARE_OF_WHOLE_TEXT = 0.75;
 
 /** Earlier versions lost most chapters of many books. The passages of a document tell how long it is. */
 export function markPartlyTaught(database: Database): void {
-  if (!addMissingColumns(database, 'documents', ['is_partly_taught'])) return;
-  const { changes } = database
-    .prepare(
-      `UPDATE documents SET is_partly_taught = 1 FROM (
-         SELECT doc_id, SUM(LENGTH(source_text)) AS chars FROM learning_segments GROUP BY doc_id
-       ) AS taught
-       WHERE taught.doc_id = documents.id
-         AND taught.chars < ? * (SELECT SUM(LENGTH(content)) FROM document_chunks WHERE doc_id = documents.id)`,
-    )
-    .run(SHARE_OF_WHOLE_TEXT);
-  if (changes > 0) log.info(`[DB] Migration: found ${changes} documents whose courses lack chapters`);
+  database.transaction(() => {
+    if (!addMissingColumns(database, 'documents', ['is_partly_taught'])) return;
+    const { changes } = database
+      .prepare(
+        `UPDATE documents SET is_partly_taught = 1 FROM (
+           SELECT doc_id, SUM(LENGTH(source_text)) AS chars FROM learning_segments GROUP BY doc_id
+         ) AS taught
+         WHERE taught.doc_id = documents.id
+           AND taught.chars < ? * (SELECT SUM(LENGTH(content)) FROM document_chunks WHERE doc_id = documents.id)`,
+      )
+      .run(SHARE_OF_WHOLE_TEXT);
+    if (changes > 0) log.info(`[DB] Migration: found ${changes} documents whose courses lack chapters`);
+  })();
 }
 
-/** Earlier versions told only for classes that had ended whether the learner or an AI was there: the words tell it for all. */
+const READABLE_MESSAGES = `CASE WHEN json_valid(messages) THEN messages ELSE '[]' END`;
+
+/**
+ * Earlier versions told only for classes that had ended whether the learner or an AI was there: the words tell it for all.
+ * Those of an AI have the number of its call, except when that has failed.
+ */
 export function migrateAttendance(database: Database): void {
-  if (!addMissingColumns(database, 'learning_sessions', ['messages', 'attended_at'])) return;
-  database.exec(`
-    UPDATE learning_sessions SET attended_at = COALESCE(completed_at, created_at)
-    WHERE completed_at IS NOT NULL OR EXISTS (
-      SELECT 1 FROM json_each(CASE WHEN json_valid(messages) THEN messages ELSE '[]' END) AS said
-      WHERE said.value ->> 'role' = 'user' AND said.value ->> 'llmLogId' IS NULL
-        AND NOT (said.key = 0 AND said.value ->> 'content' IN ('开始上课', '进入新课'))
-    )`);
+  database.transaction(() => {
+    if (!addMissingColumns(database, 'learning_sessions', ['messages', 'attended_at'])) return;
+    database.exec(`
+      UPDATE learning_sessions SET attended_at = COALESCE(completed_at, created_at)
+      WHERE completed_at IS NOT NULL OR EXISTS (
+        SELECT 1 FROM json_each(${READABLE_MESSAGES}) AS said
+        WHERE CASE said.type WHEN 'object' THEN
+          said.value ->> 'role' = 'user' AND said.value ->> 'llmLogId' IS NULL
+          AND said.value ->> 'content' <> '你往下讲吧'
+          AND NOT (said.key = 0 AND said.value ->> 'content' IN ('开始上课', '进入新课'))
+        END
+      )`);
+  })();
 }
 
 function createFallbackLessons(database: Database): void {

@@ -1,12 +1,14 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { version } from '../../../package.json';
+import { setLogSink } from '../../shared/log.ts';
 import { insertFlashcard, setFlashcardsCollected } from '../cards/flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { SCHEMA_SQL } from '../schema/schema.ts';
 import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';
+import { tableExists } from './catalogue.ts';
 import { runMigrations } from './migrations.ts';
 import { rebuildTable } from './tables.ts';
 
@@ -170,7 +172,7 @@ test.each([['an early version', EARLY_FILE], ...RELEASED])(
   'a file of %s gets the columns and indexes of a new one, and its next opening changes nothing',
   (_, content) => {
     openFile(content!);
-    expect(layout(getDatabase())).toEqual(layout(newFile()));
+    expect(layout(getDatabase())).toEqual(layout(bringUpToDate(newFile())));
     const before = dumpDatabase();
     reopenDatabase();
     expect(dumpDatabase()).toEqual(before);
@@ -185,16 +187,46 @@ test('a value that is new in any list is taken by older files too', () => {
       .pluck()
       .all()
       .map((sql) => (sql as string).match(/CHECK .*/g));
-  expect(lists(getDatabase())).toEqual(lists(newFile()));
+  expect(lists(getDatabase())).toEqual(lists(bringUpToDate(newFile())));
 });
 
-function newFile(): Database.Database {
+function newFile(content = ''): Database.Database {
   const database = new Database(':memory:');
   onTestFinished(() => void database.close());
-  database.exec(SCHEMA_SQL);
-  runMigrations(database, { hadLessons: false, reportFts: () => {} });
+  database.pragma('foreign_keys = OFF');
+  database.exec(content);
   return database;
 }
+
+function bringUpToDate(database: Database.Database): Database.Database {
+  const hadLessons = tableExists(database, 'learning_lessons');
+  database.exec(SCHEMA_SQL);
+  runMigrations(database, { hadLessons, reportFts: () => {} });
+  return database;
+}
+
+test('an update that is cut short anywhere is finished by the next start', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOON * 1000 });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    setLogSink(() => {});
+  });
+  // Each step tells of itself, often between two of its writes.
+  const steps: string[] = [];
+  setLogSink((_level, message) => steps.push(message));
+  const finished = dumpDatabase(bringUpToDate(newFile(EARLY_FILE)));
+  for (const step of steps) {
+    const database = newFile(EARLY_FILE);
+    setLogSink((_level, message) => {
+      if (message === step) throw new Error('The program has ended');
+    });
+    try {
+      bringUpToDate(database);
+    } catch {}
+    setLogSink(() => {});
+    expect(dumpDatabase(bringUpToDate(database)), step).toEqual(finished);
+  }
+});
 
 function layout(database: Pick<Database.Database, 'prepare' | 'pragma'>) {
   const names = database.prepare(
@@ -237,8 +269,10 @@ test('classes of earlier versions in which the learner has spoken are his', () =
   const said = (content: string, more = {}) => ({ role: 'user', content, ...more });
   const classes = [
     [said('开始上课'), { role: 'assistant', content: '先看。' }],
-    [said('开始上课'), said('你往下讲吧', { llmLogId: 7 })],
+    [said('开始上课'), said('请接着讲', { llmLogId: 7 }), said('你往下讲吧')],
     [said('开始上课'), said('继续')],
+    // One message is damaged.
+    [said('开始上课'), '{"role', said('继续')],
   ];
   const insert = database.prepare(
     'INSERT INTO learning_sessions (course_id, messages, created_at) VALUES (1, ?, 60)',
@@ -247,6 +281,7 @@ test('classes of earlier versions in which the learner has spoken are his', () =
   reopenDatabase();
   expect(rows('SELECT id, attended_at FROM learning_sessions WHERE attended_at IS NOT NULL')).toEqual([
     [3, 60],
+    [4, 60],
   ]);
 });
 
