@@ -57,6 +57,16 @@ export function migrateAttendance(database: Database): void {
   })();
 }
 
+/** Classes that have ended have their closing cards. */
+export function migrateClosingCards(database: Database): void {
+  database.transaction(() => {
+    if (!addMissingColumns(database, 'learning_sessions', ['carded_count'])) return;
+    database.exec(`
+      UPDATE learning_sessions SET carded_count = json_array_length(${READABLE_MESSAGES})
+      WHERE status = 'completed'`);
+  })();
+}
+
 function createFallbackLessons(database: Database): void {
   const now = nowUnixSeconds();
   const { changes } = database

@@ -7,6 +7,7 @@ import { setLogSink } from '../../shared/log.ts';
 import { insertFlashcard, setFlashcardsCollected } from '../cards/flashcards.ts';
 import { getDatabase } from '../index.ts';
 import { SCHEMA_SQL } from '../schema/schema.ts';
+import { getSession, isCarded } from '../sessions.ts';
 import { dumpDatabase, reopenDatabase, useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';
 import { tableExists } from './catalogue.ts';
 import { runMigrations } from './migrations.ts';
@@ -283,6 +284,17 @@ test('classes of earlier versions in which the learner has spoken are his', () =
     [3, 60],
     [4, 60],
   ]);
+});
+
+test('classes that an earlier version has ended have their closing cards', () => {
+  const database = getDatabase();
+  database.exec(
+    `ALTER TABLE learning_sessions DROP COLUMN carded_count;
+     INSERT INTO learning_sessions (course_id, status, messages, created_at) VALUES
+       (1, 'completed', '[{"role":"user"},{"role":"assistant"}]', 60), (1, 'active', '[{"role":"user"}]', 60)`,
+  );
+  reopenDatabase();
+  expect([1, 2].map((id) => isCarded(getSession(id)!))).toEqual([true, false]);
 });
 
 test('only the places of lectures that can still be heard are kept', () => {

@@ -15,7 +15,7 @@ import {
   migrateFlashcardsCollected,
   migrateFlashcardsNullable,
 } from './flashcards.ts';
-import { markPartlyTaught, migrateAttendance, migrateLessons } from './lessons.ts';
+import { markPartlyTaught, migrateAttendance, migrateClosingCards, migrateLessons } from './lessons.ts';
 import { migrateReviewSubject, openLegacyThreads } from './reviews.ts';
 import { addMissingColumns, createLateIndexes, rebuildTable, widenLists } from './tables.ts';
 
@@ -41,6 +41,7 @@ export function runMigrations(database: Database, { hadLessons, reportFts }: Ope
   migrateLessons(database, hadLessons);
   markPartlyTaught(database);
   migrateAttendance(database);
+  migrateClosingCards(database);
   migrateFlashcardsNullable(database);
   migrateFlashcardsCollected(database);
   migrateReviewSubject(database);
