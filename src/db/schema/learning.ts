@@ -74,9 +74,12 @@ export const LEARNING_TABLES = {
       // When the learner himself was there last: spoke, or ended it. None while only an AI has sat in his seat.
       attended_at: 'INTEGER',
     },
-    // Who has attended what, without reading through the conversations.
+    // Who has attended what, and the list of all classes, without reading through the conversations.
     lateIndexes: {
-      idx_learning_sessions_attendance: 'course_id, current_lesson_id, status, completed_at, attended_at',
+      idx_learning_sessions_attendance: [
+        'course_id, current_lesson_id, status, completed_at, attended_at',
+        'current_segment_id, current_step_index, mindmap_id, created_at',
+      ].join(', '),
     },
   },
   // The whole chat as it was before the learner took messages back.
