@@ -163,8 +163,13 @@ test('the schema of this release is kept for the migrations of later ones', () =
   const file = join(RELEASES, `${version}.sql`);
   const isKept = existsSync(file);
   const definitions = `SELECT sql FROM sqlite_master WHERE sql > '' AND name NOT GLOB 'sqlite_*' AND name NOT GLOB '*_fts_*'`;
-  if (!isKept) writeFileSync(file, `${rows(definitions).join(';\n')};\n`);
+  const schema = `${rows(definitions).join(';\n')};\n`;
+  if (!isKept) writeFileSync(file, schema);
   expect(isKept, `${file} has just been written, and is to be committed`).toBe(true);
+  expect(
+    readFileSync(file, 'utf8'),
+    `The schema has changed. If ${version} is released, raise the version in package.json; if not, delete ${file}. The next run of this test writes the new one`,
+  ).toBe(schema);
 });
 
 const RELEASED = readdirSync(RELEASES).map((name) => [name, readFileSync(join(RELEASES, name), 'utf8')]);

@@ -233,9 +233,12 @@ CREATE TABLE learning_sessions (
   mindmap_id INTEGER REFERENCES mindmaps(id) ON DELETE SET NULL,
   messages TEXT NOT NULL DEFAULT '[]',
   unanswered TEXT,
+  taken_back TEXT,
+  carded_count INTEGER NOT NULL DEFAULT 0,
   agent_id INTEGER REFERENCES agents(id) ON DELETE SET NULL,
   created_at INTEGER NOT NULL,
-  completed_at INTEGER
+  completed_at INTEGER,
+  attended_at INTEGER
 );
 CREATE TABLE learning_message_archives (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -438,7 +441,7 @@ CREATE INDEX idx_nodes_parent ON nodes(parent_id, sort_order);
 CREATE INDEX idx_nodes_no_cards ON nodes(id) WHERE no_cards <> 0;
 CREATE INDEX idx_nodes_closed ON nodes(mindmap_id, sort_order, id, parent_id, node_type, title, content, source_doc, source_chunk, style, pos_x, pos_y, level, collapsed, no_cards, from_question, recall_score, created_at, updated_at, description <> '');
 CREATE INDEX idx_document_chunks_doc ON document_chunks(doc_id, index_version);
-CREATE INDEX idx_learning_sessions_attendance ON learning_sessions(course_id, current_lesson_id, status, completed_at);
+CREATE INDEX idx_learning_sessions_attendance ON learning_sessions(course_id, current_lesson_id, status, completed_at, attended_at, current_segment_id, current_step_index, mindmap_id, created_at);
 CREATE INDEX idx_flashcards_due ON flashcards(next_review, collected, importance, node_id);
 CREATE INDEX idx_flashcards_session ON flashcards(session_id);
 CREATE INDEX idx_flashcards_lesson ON flashcards(lesson_id);
