@@ -74,7 +74,7 @@ function fieldsOf(input: ProviderInput) {
     temperature: input.temperature ?? DEFAULT_TEMPERATURE,
     max_tokens: input.max_tokens ?? DEFAULT_MAX_TOKENS,
     is_default: input.is_default ? 1 : 0,
-  };
+  } satisfies Record<Exclude<keyof ProviderInput, 'id'>, unknown>;
 }
 
 function readOne(sql: string, ...values: unknown[]): AiProvider | null {

@@ -6,6 +6,7 @@ import type {
   SessionMessage,
   UnansweredTurn,
 } from '../shared/records/learning.ts';
+import { columnList } from './columnList.ts';
 import { getDatabase } from './index.ts';
 import { forgetSaid } from './learnerMessages.ts';
 import { parseList, parseOptional } from './storedJson.ts';
@@ -25,8 +26,42 @@ type NewSession = Pick<
   'course_id' | 'current_lesson_id' | 'current_segment_id' | 'mindmap_id' | 'agent_id'
 >;
 
-const SESSIONS = `SELECT id, course_id, status, current_lesson_id, current_segment_id, current_step_index,
-  mindmap_id, agent_id, messages, unanswered, taken_back, created_at, completed_at, attended_at FROM learning_sessions`;
+const FIELDS = columnList<'learning_sessions', SessionRow>({
+  id: true,
+  course_id: true,
+  status: true,
+  current_lesson_id: true,
+  current_segment_id: true,
+  current_step_index: true,
+  mindmap_id: true,
+  agent_id: true,
+  messages: true,
+  unanswered: true,
+  taken_back: true,
+  created_at: true,
+  completed_at: true,
+  attended_at: true,
+});
+const SESSIONS = `SELECT ${FIELDS} FROM learning_sessions`;
+
+/** Where each field of a class in the list is found: in an index or beside the class, since a conversation weighs megabytes. */
+const HISTORY_SOURCES: Record<keyof SessionHistoryEntry, string> = {
+  id: 's.id',
+  course_id: 's.course_id',
+  status: 's.status',
+  current_step_index: 's.current_step_index',
+  mindmap_id: 's.mindmap_id',
+  created_at: 's.created_at',
+  completed_at: 's.completed_at',
+  attended_at: 's.attended_at',
+  course_name: 'c.name',
+  lesson_id: 'l.id',
+  lesson_title: `COALESCE(l.title, '')`,
+  segment_id: 'g.id',
+  segment_title: `COALESCE(g.title, '')`,
+  is_taught: `CASE WHEN json_valid(l.lesson_plan)
+    THEN s.current_step_index >= json_array_length(l.lesson_plan, '$.steps') ELSE 0 END`,
+};
 
 /** Of the turn that waits for an answer. */
 const TURN_ID = "CASE WHEN json_valid(unanswered) THEN json_extract(unanswered, '$.id') END";
@@ -73,15 +108,11 @@ export function findClassOn({
   return row ? toSession(row as SessionRow) : null;
 }
 
-/** Every class of every course, newest first. A conversation can weigh megabytes, so this list goes without. */
+/** Every class of every course, newest first. */
 export function listSessionHistory(): SessionHistoryEntry[] {
   const rows = getDatabase()
     .prepare(
-      `SELECT s.id, s.course_id, s.status, s.current_step_index, s.mindmap_id, s.created_at, s.completed_at, s.attended_at,
-         c.name AS course_name, l.id AS lesson_id, COALESCE(l.title, '') AS lesson_title,
-         g.id AS segment_id, COALESCE(g.title, '') AS segment_title,
-         CASE WHEN json_valid(l.lesson_plan)
-           THEN s.current_step_index >= json_array_length(l.lesson_plan, '$.steps') ELSE 0 END AS is_taught
+      `SELECT ${Object.entries(HISTORY_SOURCES).map(([field, source]) => `${source} AS ${field}`)}
        FROM learning_sessions s
        JOIN learning_courses c ON c.id = s.course_id
        LEFT JOIN learning_lessons l ON l.id = s.current_lesson_id

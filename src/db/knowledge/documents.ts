@@ -1,14 +1,26 @@
 import type { KbDocument } from '../../shared/records/knowledge.ts';
 import type { PickedFile } from '../../shared/records/system.ts';
+import { columnList } from '../columnList.ts';
 import { getDatabase } from '../index.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds, unixSecondsToIso } from '../time.ts';
-import { updateRow } from '../writeRows.ts';
+import { insertRow, updateRow } from '../writeRows.ts';
 
 type DocumentRow = Omit<KbDocument, 'created_at'> & { created_at: number };
 
-const FIELDS = `id, kb_id, filename, file_type, file_size, content_hash, status, chunk_count, error_message,
-  notice, created_at`;
+const FIELDS = columnList<'documents', DocumentRow>({
+  id: true,
+  kb_id: true,
+  filename: true,
+  file_type: true,
+  file_size: true,
+  content_hash: true,
+  status: true,
+  chunk_count: true,
+  error_message: true,
+  notice: true,
+  created_at: true,
+});
 
 export function listDocuments(kbId: number): KbDocument[] {
   const rows = getDatabase()
@@ -43,20 +55,25 @@ export function followMovedFile(from: string, to: string): void {
 }
 
 /** The last of its base. Null when the base holds the same file already. */
-export function insertDocument(kbId: number, file: PickedFile, contentHash: string): KbDocument | null {
+export function insertDocument(
+  kb_id: number,
+  { filename, filepath, file_type, file_size }: PickedFile,
+  content_hash: string,
+): KbDocument | null {
   const database = getDatabase();
   const isKnown = database.prepare('SELECT 1 FROM documents WHERE kb_id = ? AND content_hash = ?');
-  if (isKnown.get(kbId, contentHash)) return null;
-  const row = database
-    .prepare(
-      `INSERT INTO documents
-         (kb_id, filename, filepath, file_type, file_size, content_hash, status, sort_order, created_at)
-       VALUES (@kbId, @filename, @filepath, @file_type, @file_size, @contentHash, 'indexing',
-         (SELECT COALESCE(MAX(sort_order) + 1, 0) FROM documents WHERE kb_id = @kbId), @now)
-       RETURNING ${FIELDS}`,
-    )
-    .get({ ...file, kbId, contentHash, now: nowUnixSeconds() });
-  return toKbDocument(row as DocumentRow);
+  if (isKnown.get(kb_id, content_hash)) return null;
+  const lastPlace = database.prepare('SELECT MAX(sort_order) FROM documents WHERE kb_id = ?').pluck();
+  const file = { filename, filepath, file_type, file_size } satisfies PickedFile;
+  const id = insertRow('documents', {
+    ...file,
+    kb_id,
+    content_hash,
+    status: 'indexing',
+    sort_order: ((lastPlace.get(kb_id) as number | null) ?? -1) + 1,
+    created_at: nowUnixSeconds(),
+  });
+  return getDocument(id);
 }
 
 /** An empty message belongs to every state but "error". */

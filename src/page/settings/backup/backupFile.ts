@@ -54,6 +54,26 @@ type FromFile<T> = { [Field in keyof T]?: T[Field] | null };
 type FileNode = FromFile<MindmapNode>;
 type FileMap = FromFile<Mindmap> & { nodes?: FileNode[] | null; edges?: FromFile<MindmapEdge>[] | null };
 
+/** Belongs to this computer, or to the map that was: a copy has its own. */
+type LeftBehind =
+  | 'id'
+  | 'mindmap_id'
+  | 'parent_id'
+  | 'source_node_id'
+  | 'target_node_id'
+  | 'created_at'
+  | 'updated_at'
+  | 'version'
+  | 'archived'
+  | 'view_state'
+  | 'style'
+  | 'source_doc'
+  | 'source_chunk'
+  | 'no_cards'
+  | 'recall_score';
+/** The compiler asks for every other field, also for one that is new. */
+type ComesBack<Stored> = Record<Exclude<keyof Stored, LeftBehind>, unknown>;
+
 function copyMap(map: FileMap): MindmapCopy {
   const nodes = map.nodes ?? [];
   const edges = map.edges ?? [];
@@ -69,7 +89,7 @@ function copyMap(map: FileMap): MindmapCopy {
       description: map.description || '',
       visibility: map.visibility || 'private',
       layout_mode: map.layout_mode || 'hierarchical',
-    },
+    } satisfies ComesBack<Mindmap>,
     nodes: ordered.map((node, place) => {
       const parent = placeOf(node.parent_id) ?? place;
       return {
@@ -84,13 +104,14 @@ function copyMap(map: FileMap): MindmapCopy {
         level: node.level ?? 0,
         sort_order: node.sort_order ?? 0,
         collapsed: Number(node.collapsed) === 1,
-      };
+      } satisfies ComesBack<MindmapNode> & { parent: unknown };
     }),
     edges: edges.flatMap((edge) => {
       const source = placeOf(edge.source_node_id);
       const target = placeOf(edge.target_node_id);
       if (source === undefined || target === undefined) return [];
-      return { source, target, edge_type: edge.edge_type || 'parent_child' };
+      const copy = { edge_type: edge.edge_type || 'parent_child' } satisfies ComesBack<MindmapEdge>;
+      return { source, target, ...copy };
     }),
   };
 }
