@@ -1,6 +1,7 @@
 /** `desktopAPI` in a plain browser, over one connection to the host's web server. */
-import { createDesktopApi } from '../shared/api/desktopApi.ts';
+import { type Channel, createDesktopApi } from '../shared/api/desktopApi.ts';
 import { DESKTOP_CALLS } from '../shared/api/desktopCalls.ts';
+import type { EventChannel } from '../shared/api/events.ts';
 import { createConversation } from './conversation.ts';
 import { pickAndUploadFiles } from './filePicker.ts';
 import { takeFirstAnswer } from './firstAnswers.ts';
@@ -11,13 +12,13 @@ declare global {
 }
 
 /** What a browser answers itself: choosing files is its own business. */
-const OWN_ANSWERS: Record<string, () => unknown> = {
+const OWN_ANSWERS: { [C in Channel]?: () => unknown } = {
   ...DESKTOP_CALLS,
   'kb:openFileDialog': pickAndUploadFiles,
 };
 
 /** Events that concern the desktop window alone. */
-const DESKTOP_EVENTS = ['mermaid:check-request', 'window:full-screen-changed'];
+const DESKTOP_EVENTS: readonly EventChannel[] = ['mermaid:check-request', 'window:full-screen-changed'];
 
 /** Told on the window when the connection is back after a break: what the host said meanwhile is lost. */
 export const EVENTS_RESUMED = 'quorvantile:events-resumed';
@@ -36,14 +37,14 @@ export function installWebBridge(): void {
   const say = connectToHost(host, () => window.dispatchEvent(new Event(EVENTS_RESUMED)));
   globalThis.desktopAPI = createDesktopApi({
     invoke: async (channel, args) => {
-      const answer = OWN_ANSWERS[channel];
+      const answer = OWN_ANSWERS[channel as Channel];
       if (answer) return answer();
       const coming = takeFirstAnswer(channel, args);
       const first = coming && (await coming);
       return first ? host.resultOf(first) : host.invoke(channel, args);
     },
     subscribe: (channel, listener) =>
-      DESKTOP_EVENTS.includes(channel) ? () => {} : host.subscribe(channel, listener),
+      DESKTOP_EVENTS.includes(channel as EventChannel) ? () => {} : host.subscribe(channel, listener),
     send: () => {},
   });
 }

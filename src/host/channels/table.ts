@@ -47,5 +47,5 @@ const handlers: HandlerTable = {
 };
 
 export const CHANNEL_HANDLERS = Object.fromEntries(
-  Object.entries(handlers).map(([channel, run]) => [channel, guarded(channel, run)]),
+  Object.entries(handlers).map(([channel, run]) => [channel, guarded(channel as Channel, run)]),
 ) as HandlerTable;

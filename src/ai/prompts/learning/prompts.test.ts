@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { QUESTION_TYPES } from '../../../shared/questionTypes.ts';
 import { allPromptBlocks, placeholderNames } from '../../promptRegistry/blocks.ts';
 import { requirePromptSpec } from '../../promptRegistry/specs.ts';
 import { LEARNING_SPECS } from './allSpecs.ts';
@@ -25,6 +26,15 @@ it.each(specs)('$id asks in its rules for no value that only the user message ge
   expect(asked).toEqual([]);
   expect(allPromptBlocks(spec).filter(({ label, text }) => !label || !text)).toEqual([]);
 });
+
+it.each(specs.filter(({ schema }) => JSON.stringify(schema).includes('"question_type"')))(
+  '$id describes every kind of question that a card can ask',
+  (spec) => {
+    const rules = spec.blocks.map(({ text }) => text).join('\n');
+    const kinds = Object.entries(QUESTION_TYPES).map(([id, { name }]) => `**${name}**（\`${id}\`）：`);
+    expect(kinds.filter((kind) => !rules.includes(kind))).toEqual([]);
+  },
+);
 
 it('lists the fields of a teaching turn in the order of its schema', () => {
   const contract = requirePromptSpec(teachingTurn.id).blocks.find(({ kind }) => kind === 'output-contract')!;
