@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -430,6 +431,10 @@ describe('uploads', () => {
     const run = (path: string) => invoke('web:uploadedCall', [path]);
     expect(await run(filepath)).toMatchObject({ ok: true, result: ['图'] });
     expect(existsSync(filepath)).toBe(false);
+    const endless = (await upload('call.json', call)).json().filepath;
+    truncateSync(endless, 65 * 1024 * 1024);
+    expect(await run(endless)).toMatchObject({ ok: false, error: '请求体过大' });
+    expect(existsSync(endless)).toBe(false);
     const elsewhere = write('call.json', call);
     expect(await run(elsewhere)).toMatchObject({ ok: false, error: '只能读取从网页上传的文件' });
   });

@@ -16,6 +16,8 @@ import { cutToBytes } from './cutToBytes.ts';
 import { parseCall } from './parseCall.ts';
 
 const UPLOAD_BODY_LIMIT = 512 * 1024 * 1024;
+/** A call is read as one text, and may be stored and told to every page as such. */
+const CALL_LIMIT = 64 * 1024 * 1024;
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 /** What file systems allow for one name. */
 const FILE_NAME_BYTES = 255;
@@ -86,8 +88,9 @@ export function requireUploadedFile(input: unknown): void {
 /** Reads a call that went up as a file, which nobody needs afterwards. At once, so that no later call overtakes it. */
 export function takeUploadedCall(filepath: string): PageMessage {
   requireUploadedFile({ filepath });
-  const content = readFileSync(filepath);
+  const content = statSync(filepath).size > CALL_LIMIT ? null : readFileSync(filepath);
   unlinkSync(filepath);
+  if (!content) throw new Error('请求体过大');
   return parseCall(content) as PageMessage;
 }
 

@@ -36,6 +36,17 @@ test('a new map has its defaults and whole-second times', () => {
   expect(listMindmaps()).toEqual([map]);
 });
 
+test('the list has the beginning of a text of any length, and the map keeps all of it', () => {
+  const title = '光'.repeat(20_000);
+  const { id } = createMindmap({ title, description: title });
+  const [listed] = listMindmaps();
+  for (const text of [listed!.title, listed!.description]) {
+    expect(text.length).toBeLessThan(20_000);
+    expect(title.startsWith(text)).toBe(true);
+  }
+  expect(getMindmap(id)).toMatchObject({ title, description: title });
+});
+
 test('an update writes null but neither undefined nor fields that are not its own', () => {
   const map = createMindmap({ title: '量子', description: '旧' });
   const patch = {

@@ -13,6 +13,7 @@ import type {
   OutlineNode,
 } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
+import { TABLES } from '../schema/schema.ts';
 import { storeTogether } from '../storeTogether.ts';
 import { nowUnixSeconds } from '../time.ts';
 import { insertRow, updateRow } from '../writeRows.ts';
@@ -46,8 +47,18 @@ const MINDMAP_WRITERS: Writers<MindmapPatch> = {
   view_state: asJson,
 };
 
+/** Characters of a title or a description. Whole ones of megabytes would keep the list from every page. */
+const LISTED_LENGTH = 10_000;
+
+const LISTED = Object.keys(TABLES.mindmaps.columns).map((column) =>
+  ['title', 'description'].includes(column) ? `SUBSTR(${column}, 1, ${LISTED_LENGTH}) AS ${column}` : column,
+);
+
+/** With the beginnings of long texts. */
 export function listMindmaps(): Mindmap[] {
-  const rows = getDatabase().prepare('SELECT * FROM mindmaps ORDER BY updated_at DESC, id DESC').all();
+  const rows = getDatabase()
+    .prepare(`SELECT ${LISTED} FROM mindmaps ORDER BY updated_at DESC, id DESC`)
+    .all();
   return (rows as MindmapRow[]).map(mapMindmapRow);
 }
 
