@@ -12,7 +12,7 @@ import { keepLog, putForeignLogAside } from './writeAheadLog.ts';
 /** Whoever must wait longer for another program does so beside other work. */
 export const BRIEF_WAIT = 'busy_timeout = 50';
 
-/** Only the start may stop everything for another program; whoever tries to open the file again later waits beside. */
+/** The start waits for another program. Whoever opens the file again after that failed is told at once. */
 const FIRST_WAIT_MS = 5000;
 
 let folder: string | null = null;
@@ -65,8 +65,6 @@ function open(): Database.Database {
   connection = database;
   let isNew = true;
   try {
-    // Whoever tries again has something to write.
-    if (openingWait === 0) database.exec('BEGIN IMMEDIATE; ROLLBACK');
     database.pragma('journal_mode = WAL');
     lookAfterLog = keepLog(database);
     database.pragma('foreign_keys = OFF');

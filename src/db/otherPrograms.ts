@@ -33,16 +33,15 @@ export async function untilOurTurn(): Promise<void> {
 
 /** While it is false, no statement waits by itself any more. */
 function canWrite(): boolean {
-  let database: ReturnType<typeof getDatabase> | undefined;
+  const database = getDatabase();
   try {
-    database = getDatabase();
     database.exec('BEGIN IMMEDIATE; ROLLBACK');
     database.pragma(BRIEF_WAIT);
     return true;
   } catch (error) {
     // Any other failure is told by the write itself.
     if (!isHeldByOthers(error)) return true;
-    database?.pragma('busy_timeout = 0');
+    database.pragma('busy_timeout = 0');
     return false;
   }
 }
