@@ -44,7 +44,7 @@ const FIELDS = columnList<'learning_sessions', SessionRow>({
 });
 const SESSIONS = `SELECT ${FIELDS} FROM learning_sessions`;
 
-/** Where each field of a class in the list is found: in an index or beside the class, since a conversation weighs megabytes. */
+/** Where each field of a listed class is found. An index has those of `s`: a conversation can weigh megabytes. */
 const HISTORY_SOURCES: Record<keyof SessionHistoryEntry, string> = {
   id: 's.id',
   course_id: 's.course_id',

@@ -38,8 +38,8 @@ export function markPartlyTaught(database: Database): void {
 const READABLE_MESSAGES = `CASE WHEN json_valid(messages) THEN messages ELSE '[]' END`;
 
 /**
- * Earlier versions told only for classes that had ended whether the learner or an AI was there: the words tell it for all.
- * Those of an AI have the number of its call, except when that has failed.
+ * Earlier versions told only for classes that had ended whether the learner or an AI was there. The words tell it for all:
+ * those of an AI have the number of its call, except where that has failed.
  */
 export function migrateAttendance(database: Database): void {
   database.transaction(() => {
