@@ -15,7 +15,34 @@ describe('math in Markdown', () => {
     ['甲$$ $$乙', '甲乙'],
     ['\\[a\\]', 'a'],
     ['未完 \\[ $$ \\(', '未完 \\[ $$ \\('],
+    ['$10^3$kg，$25^\\circ$C，$3\\mu$m，"$x^2$"', '10³kg，25∘C，3μm，"x²"'],
+    ['当$x>0$时$ x^2 $(平方)，$a-b$(差)', '当x > 0时x²(平方)，a-b(差)'],
+    ['\\(\\Delta x\\)/\\(t\\)，\\(x\\)/2，\\(\\alpha\\|xy\\|\\)', 'Δx/t，x/2，α∣xy∣'],
+    ['\\(\\begin{matrix}1&2\\\\3&4\\end{matrix}\\)', '1 2 3 4'],
+    ['"$x>0$"是"\\(x^2>0\\)"的条件，则$x=$____，$y=$( )', '"x > 0"是"x² > 0"的条件，则x =____，y =( )'],
+    ['距离$x$($\\mathrm{m}$)，so $$\nx=1\n$$', '距离$x$(m)，so\n\nx = 1'],
+    ['变量 $A、转义 \\( 和公式 $x^2$、\\(a_1\\)', '变量 $A、转义 \\( 和公式 x²、a₁'],
+    ['echo $$ 给出进程号。$$a_1$$', 'echo $$ 给出进程号。\n\na₁'],
   ])('%j', (text, expected) => expect(renderMathAsText(text)).toBe(expected));
+
+  it.each([
+    '$LANG 是 zh_CN.UTF-8。他执行 LANG=en_US.UTF-8 ls -l，接着输入 echo $LANG。',
+    'PATH=$HOME/bin:$PATH，$(date +%F)-$(hostname)，"$a-b/$@"',
+    'pi@pi:~$后面输入 cd /tmp，显示 pi@pi:/tmp$',
+    '先 $ cd a-b 再 $ ls',
+    '$ PS1=a\nb $ ls',
+    'echo $$; kill -9 $$，/proc/$$/fd 和 /tmp/$$.log',
+    'find . \\( -name a -o -name b \\) -print',
+    "PS1='\\[\\e[32m\\]\\u\\[\\e[0m\\]\\$ '",
+    'Makefile 里的 $<、$^ 和 $@',
+    '$total=$price*$n; $$name=1; $$other=2; "{$a}_{$b}"',
+    'if ($s =~ /^(\\w+)$/) { $h{a}=$h{b}; print "$1-$2\\n"; }',
+    'grep { !$seen{$_}++ } @a; $s !~ /^$name$/; grep "$USER-x$" /tmp/$NAME.$$',
+    's/\\([a-z]*\\) \\([0-9]*\\)/\\2-\\1/',
+    "grep '\\(jpg\\|png\\)$'，grep '\\[a_b\\]'，x\\(ab\\)\\1",
+    '\\(\\d{3}\\)-\\d+，a$|^b$，行尾 /a$/，空行 /^$/',
+    '$5/月，$10/年，US$5-8 或 HK$40-60',
+  ])('leaves the program or price %j as it is', (text) => expect(renderMathAsText(text)).toBe(text));
 
   it('reads a long text of unclosed marks in one pass', () => {
     const before = process.cpuUsage();
