@@ -10,7 +10,7 @@ interface BubbleProps {
   from: 'learner' | 'teacher';
   /** Who speaks, when it is neither of the two. */
   name?: string;
-  /** Markdown; in the learner's words single line breaks stay. */
+  /** Markdown; what the learner himself has typed stays as it is. */
   text: string;
   /** In seconds since 1970. */
   at?: number | null;
@@ -27,8 +27,9 @@ interface BubbleProps {
 /** One message of a talk: the teacher's over the whole width, the learner's at the right. */
 export function Bubble(props: BubbleProps) {
   const [logShown, setLogShown] = createSignal(false);
+  const isTyped = () => props.from === 'learner' && !props.name;
   const html = createMemo(() =>
-    renderMarkdown(props.text, { breaks: props.from === 'learner', isTalk: true }),
+    renderMarkdown(props.text, { breaks: props.from === 'learner', isTyped: isTyped(), isTalk: true }),
   );
 
   return (
@@ -36,7 +37,7 @@ export function Bubble(props: BubbleProps) {
       <Show when={props.name}>
         <strong class="bubble-name">{props.name}</strong>
       </Show>
-      <div class="bubble-text markdown" innerHTML={html()} />
+      <div class="bubble-text markdown" classList={{ typed: isTyped() }} innerHTML={html()} />
       {props.children}
       <Show when={props.at || props.logId || props.actions}>
         <footer>

@@ -14,7 +14,7 @@ import { markdownToSpeechText } from '../../shared/speechText.ts';
 import { layoutMarkdownDocument } from '../canvas/markdown/document.ts';
 import { maskRecallContent } from '../canvas/recallMask.ts';
 import { useSquareFont } from '../canvas/text/measurer.fixture.ts';
-import { markdownToRawHtml } from '../ui/markdown/parser.ts';
+import { markdownToRawHtml, typedToRawHtml } from '../ui/markdown/parser.ts';
 import { splitSpeechSentences, stripMarkdownForSpeech } from '../voice/speechText.ts';
 import { stripMarkdownForSubtitle } from './playback/dock/subtitleText.ts';
 
@@ -31,6 +31,7 @@ const READERS: Record<string, (text: string) => unknown> = {
   'reply with JSON in it': extractJsonObject,
   'fenced reply': (text) => readStructuredReply(`\`\`\`\n${text}`, {}),
   'HTML of Markdown': (text) => markdownToRawHtml(text, true),
+  'what a learner has typed': typedToRawHtml,
   'card on the canvas': (text) => layoutMarkdownDocument(text, 320),
 };
 

@@ -15,13 +15,13 @@ const HEADING_UNDERLINE = /\n {0,3}(?:=+|-+)[ \t]*(?:\n|$)/;
 const MAX_LOOSE_QUOTE_CHARS = 2_000;
 const UNQUOTED_LINE = /\n(?! {0,3}>)/g;
 /** Shown as one blank anyway, and the plain lexer looks from each for the end of the line. Two still end it. */
-const GAP = / {20,}/g;
+const GAP = / {100,}/g;
 
 export class BoundedLexer extends Lexer<string, string> {
   #nesting = 0;
 
   constructor(options: MarkedOptions<string, string>) {
-    super({ ...options, tokenizer: new BoundedTokenizer() });
+    super({ ...options, tokenizer: options.tokenizer ?? new BoundedTokenizer() });
   }
 
   override blockTokens(text: string, tokens?: Token[], clipped?: boolean): Token[];
@@ -63,7 +63,7 @@ function pieceEnd(text: string, start: number): number {
   return start + cuts.find((cut) => cut > 0)!;
 }
 
-class BoundedTokenizer extends Tokenizer<string, string> {
+export class BoundedTokenizer extends Tokenizer<string, string> {
   override lheading(text: string): Tokens.Heading | undefined {
     return HEADING_UNDERLINE.test(text.slice(0, MAX_HEADING_CHARS)) ? super.lheading(text) : undefined;
   }

@@ -84,6 +84,29 @@ it('keeps single line breaks on request', () => {
   expect(renderMarkdown(null)).toBe('');
 });
 
+it.each([
+  ['# 备份所有 txt\ncp *.txt ~/old', '<p># 备份所有 txt<br>cp *.txt ~/old</p>'],
+  ['甲\n===\n---\n# 乙\n| a | b |\n|---|---|', '<p>甲<br>===<br>---<br># 乙<br>| a | b |<br>|---|---|</p>'],
+  ['    def __old__(*a):\n        return a*2', '<p>    def __old__(*a):<br>        return a*2</p>'],
+  ['tar \\\n  -x', '<p>tar \\<br>  -x</p>'],
+  ['#include <stdio.h>', '<p>#include &lt;stdio.h&gt;</p>'],
+  ['s/\\(a\\)/&lt;/ **甲** ~~x~~ f[i](x)', '<p>s/\\(a\\)/&amp;lt;/ **甲** ~~x~~ f[i](x)</p>'],
+  ['[1]: https', '<p>[1]: https</p>'],
+  ['看 `a_b`：\n```\n__x__\n```', '<p>看 <code>a_b</code>：</p><pre><code>__x__\n</code></pre>'],
+  ['> 引\n\n问\n- 一\n- 二', '<blockquote><p>引</p></blockquote><p>问</p><ul><li>一</li><li>二</li></ul>'],
+])('leaves what a learner has typed as %j', (text, html) => {
+  const element = document.createElement('div');
+  element.innerHTML = renderMarkdown(text, { isTyped: true });
+  expect(element.innerHTML.replace(/>\n+(?=<|$)/g, '>')).toBe(html);
+});
+
+it('draws the links that a learner has typed', () => {
+  const element = document.createElement('div');
+  element.innerHTML = renderMarkdown('[书](https://e.org/a) https://e.org/b_c_d', { isTyped: true });
+  const links = [...element.querySelectorAll('a')].map((link) => `${link.textContent} ${link.href}`);
+  expect(links).toEqual(['书 https://e.org/a', 'https://e.org/b_c_d https://e.org/b_c_d']);
+});
+
 it('loses no bold word and no line break in a paragraph full of them', () => {
   const lines = Array.from({ length: 500 }, (_, index) => `**词${index}**：意思  `);
   const element = rendered(lines.join('\n'));

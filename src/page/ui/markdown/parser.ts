@@ -1,6 +1,7 @@
 /** The page's one Markdown parser: screens render its HTML, the canvas lays out from its tokens. */
 import { Marked, type TokenizerExtension, type TokensList } from 'marked';
 import { BoundedLexer } from './boundedLexer.ts';
+import { TypedTokenizer } from './typedTokenizer.ts';
 
 const HAS_CJK = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/;
 
@@ -32,5 +33,11 @@ export function markdownTokens(text: string): TokensList {
 /** Unsafe as it stands: only `renderMarkdown` may put it into the page. */
 export function markdownToRawHtml(text: string, breaks: boolean): string {
   const options = { ...marked.defaults, breaks };
+  return marked.parser(new BoundedLexer(options).lex(text), options);
+}
+
+/** As unsafe. Of what a learner has typed only the plainest marks are drawn. */
+export function typedToRawHtml(text: string): string {
+  const options = { ...marked.defaults, breaks: true, extensions: null, tokenizer: new TypedTokenizer() };
   return marked.parser(new BoundedLexer(options).lex(text), options);
 }

@@ -6,7 +6,7 @@ import './markdown.css';
 import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
 import { isWebMode, rewriteAppImageUrls } from '../../../bridge/webBridge.ts';
 import { escapeHtmlText } from './escape.ts';
-import { markdownToRawHtml } from './parser.ts';
+import { markdownToRawHtml, typedToRawHtml } from './parser.ts';
 
 const SANITIZER: Config = {
   USE_PROFILES: { html: true },
@@ -82,8 +82,10 @@ function openOutside(link: Element): void {
 }
 
 export interface MarkdownOptions {
-  /** Single line breaks stay breaks, as in what a learner typed or a book's paragraphs. */
+  /** Single line breaks stay breaks, as in a book's paragraphs. */
   breaks?: boolean;
+  /** A learner's own words: their signs, line breaks and indents stay as he has typed them. */
+  isTyped?: boolean;
   /** Somebody's words in a talk: pictures from the web are links in it. */
   isTalk?: boolean;
 }
@@ -91,13 +93,13 @@ export interface MarkdownOptions {
 /** The HTML for an element with the class "markdown", which gives it its look. */
 export function renderMarkdown(
   text: string | null | undefined,
-  { breaks = false, isTalk = false }: MarkdownOptions = {},
+  { breaks = false, isTyped = false, isTalk = false }: MarkdownOptions = {},
 ): string {
   if (!text) return '';
   try {
     // Before the parser escapes the addresses, or they would be escaped twice.
     const source = isWebMode() ? rewriteAppImageUrls(text) : text;
-    const html = markdownToRawHtml(source, breaks);
+    const html = isTyped ? typedToRawHtml(source) : markdownToRawHtml(source, breaks);
     return isTalk ? talkSanitizer.sanitize(html, TALK_SANITIZER) : sanitizer.sanitize(html, SANITIZER);
   } catch {
     return escapeHtmlText(text);
