@@ -321,6 +321,17 @@ test.each([
   },
 );
 
+test.each([
+  [['光反应'], { playbill: ['光反应'] }, '**光反应**\n\n讲光反应。\n\n---\n\n分为两步。'],
+  [['光反应'], { reply: '' }, '分为两步。\n\n---\n\n**光反应**\n\n讲光反应。'],
+  [[], { playbill: ['不存在'] }, '讲一段。'],
+])('the summary of a card without slides is said beside %j', async (titles, change, heard) => {
+  const heading = card('两个阶段', { content: '分为两步。', slides: [] });
+  const node_proposals = [heading, ...titles.map((title) => card(title))];
+  lesson.answer('tutor', explain({ node_proposals, ...change }));
+  expect((await send('继续')).reply!.content).toBe(heard);
+});
+
 test('a lecture that the tutor has not read is added to, and one that he has fetched is written anew', async () => {
   const page = (title: string) => ({ title, body: title, steps: [{ say: `讲${title}。` }] });
   const { id } = lesson.engine.node({

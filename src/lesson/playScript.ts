@@ -22,7 +22,7 @@ export function composeMessage(
   const played = mindmapId === null ? [] : resolvePlaybill(mindmapId, playbill, changes);
   if (reply && isCorrection(nodeProposals, played)) return { content: reply, playbackSource: 'reply' };
   if (played.length > 0) {
-    const cards = joined(played.map((id) => cardText(id) || summary(id)));
+    const cards = joined(played.map(spokenText));
     const list = played.map((nodeRef) => ({ nodeRef }));
     if (cards && reply && isAnswer) return { ...replyFirst(reply, cards), playbill: list };
     if (cards && reply) {
@@ -30,7 +30,8 @@ export function composeMessage(
     }
     return { content: cards || reply, playbill: list };
   }
-  const slides = joined(taughtChanges(changes).map(({ nodeId }) => cardText(nodeId)));
+  const taught = taughtChanges(changes).map(({ nodeId }) => nodeId);
+  const slides = taught.some(cardText) ? joined(taught.map(spokenText)) : '';
   if (slides && reply) return replyFirst(reply, slides);
   return { content: slides || reply, playbackSource: slides ? 'slides' : 'reply' };
 }
@@ -50,7 +51,7 @@ function isCorrection(proposals: readonly NodeProposal[], played: readonly numbe
   );
 }
 
-/** The cards that the tutor names, then those of the turn that he has forgotten. Without a list of his there is none. */
+/** The cards that the tutor names, then the new ones that he doesn't. Without a list of his there is none. */
 function resolvePlaybill(
   mindmapId: number,
   playbill: readonly (number | string)[],
@@ -64,8 +65,10 @@ function resolvePlaybill(
     if (id !== undefined && !played.has(id)) played.add(id);
     else log.warn(`[LearningController] 放映脚本有一个引用指不到当前导图的节点，已跳过：${reference}`);
   }
-  const forgotten = changes.filter(({ type, nodeId }) => type === 'create' && cardText(nodeId));
-  return [...new Set([...played, ...forgotten.map(({ nodeId }) => nodeId)])];
+  const made = changes.filter(({ type }) => type === 'create').map(({ nodeId }) => nodeId);
+  // Summaries alone would take the place of what the tutor says himself.
+  if (played.size === 0 && !made.some(cardText)) return [];
+  return [...new Set([...played, ...made])];
 }
 
 /** What is said on the slides of a card. */
@@ -82,9 +85,10 @@ function cardText(id: number): string {
   );
 }
 
-function summary(id: number): string {
-  const node = getNode(id)!;
-  return (node.content || titleOf(node)).replace(/\s+/g, ' ').trim();
+/** A card without slides has its summary. */
+function spokenText(id: number): string {
+  const node = getNode(id);
+  return cardText(id) || (node ? (node.content || titleOf(node)).replace(/\s+/g, ' ').trim() : '');
 }
 
 const titleOf = ({ id, title }: { id: number; title: string }) => title || `节点 ${id}`;

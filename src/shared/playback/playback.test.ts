@@ -116,11 +116,10 @@ describe('the script of a turn', () => {
     expect(played(buildPlaybackSteps([updated, { nodeId: 4, type: 'create' }], nodes))).toEqual([4]);
   });
 
-  it('leaves out headings beside what is taught below them', () => {
+  it('reads out the summary of a card without slides, also beside one with slides', () => {
     const lecture = node(2, 1, { description: serializeDeck([{ steps: [{ say: '讲。' }] }]) });
-    const taught = new Map([...nodes, ['2', lecture]]);
-    expect(played(buildPlaybackSteps(changes(1, 2), taught))).toEqual([2]);
-    expect(played(buildPlaybackSteps(changes(1, 2), nodes))).toEqual([1, 2]);
+    const taught = new Map([...nodes, ['1', node(1, null, { content: '总的说来。' })], ['2', lecture]]);
+    expect(flattenSegments(buildPlaybackSteps(changes(1, 2), taught).steps)).toEqual(['总的说来。', '讲。']);
   });
 });
 

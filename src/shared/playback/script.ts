@@ -115,10 +115,7 @@ export function taughtChanges<Change extends PlayedChange>(changes: readonly Cha
   return made.length > 0 ? made : written;
 }
 
-/**
- * The changed nodes, each once: as the turn applied them when it gave an order, else as the map reads. A card without slides
- * is a heading for those below it: it is read out only when there is nothing else.
- */
+/** The changed nodes, each once: as the turn applied them when it gave an order, else as the map reads. */
 export function buildPlaybackSteps(changes: readonly PlayedChange[], nodes: NodeMap): PlaybackScript {
   const firstChanges = new Map<number, PlayedChange>();
   for (const change of taughtChanges(changes)) {
@@ -126,9 +123,7 @@ export function buildPlaybackSteps(changes: readonly PlayedChange[], nodes: Node
   }
   const ids = [...firstChanges.keys()];
   const hasOrder = [...firstChanges.values()].some((change) => typeof change.teachOrder === 'number');
-  const { steps } = nodeSteps(hasOrder ? ids : orderByTreeOrder(nodes, ids), nodes);
-  const taught = steps.filter(({ pages }) => pages.some(({ cues }) => cues));
-  return { steps: taught.length > 0 ? taught : steps };
+  return nodeSteps(hasOrder ? ids : orderByTreeOrder(nodes, ids), nodes);
 }
 
 function playbillPlaybackScript(entries: readonly PlaybillEntry[], nodes: NodeMap): PlaybackScript {
