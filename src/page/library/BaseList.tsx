@@ -36,7 +36,7 @@ export function BaseList(props: BaseListProps) {
   return (
     <>
       <h1>知识库</h1>
-      <p class="library-subtitle">管理你的知识库，上传文档用于 AI 增强生成</p>
+      <p class="library-subtitle">管理您的知识库，上传文档用于 AI 增强生成</p>
       <div class="library-bar">
         <h2>选择或创建知识库</h2>
         <button

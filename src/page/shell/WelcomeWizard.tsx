@@ -88,12 +88,12 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
               <Match when={step() === 0}>
                 <Logo />
                 <h1>欢迎使用 Quorvantile</h1>
-                <p>Quorvantile 是一款 AI 驱动的思维导图工具，帮助你快速整理思路、 生成创意并可视化知识。</p>
+                <p>Quorvantile 是一款 AI 驱动的思维导图工具，帮助您快速整理思路、 生成创意并可视化知识。</p>
                 <p>让我们花一分钟完成初始配置。</p>
               </Match>
               <Match when={step() === 1}>
                 <h1>配置 AI 提供商</h1>
-                <p>设置你偏好的 AI 服务，用于思维导图的智能生成与扩展。</p>
+                <p>设置您偏好的 AI 服务，用于思维导图的智能生成与扩展。</p>
                 <TextField label="显示名称" value={name()} onText={setName} placeholder="例如：我的 OpenAI" />
                 <label class="form-group">
                   <span>提供商类型</span>
@@ -119,7 +119,7 @@ export function WelcomeWizard(props: { onComplete: () => void }) {
               </Match>
               <Match when={step() === 2}>
                 <h1>准备就绪</h1>
-                <p>配置完成！你可以开始创建思维导图了。</p>
+                <p>配置完成！您可以开始创建思维导图了。</p>
                 <p>快捷键提示：</p>
                 <ul class="well">
                   <For each={KEY_HINTS}>{(hint) => <li>{hint}</li>}</For>
