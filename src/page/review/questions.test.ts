@@ -58,6 +58,13 @@ it('takes a material along with the questions on its subject, and no further', a
   expect(questions.attached()).toEqual([]);
 });
 
+it('reads the questions on the present subject alone', async () => {
+  const read = vi.spyOn(desktopAPI.review, 'messages');
+  review('B');
+  await eventually(() => expect(read).toHaveBeenCalledTimes(2));
+  for (const [filter] of read.mock.calls) expect(filter).toMatchObject({ node_id: Number(map.keys.B) });
+});
+
 it('gives the question back when it was not answered, with the reason', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   model.answer = () => ({ answer: '' });

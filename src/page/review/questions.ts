@@ -39,7 +39,11 @@ export function createQuestions(subject: () => ReviewSubject | null) {
     { equals: (a, b) => a?.card_id === b?.card_id && a?.node_id === b?.node_id },
   );
   const thread = createHostData('review messages', (of) => desktopAPI.review.messages(of), { of: ids });
-  const round = createHostData('questions of the round', () => desktopAPI.review.messages(roundOfToday()));
+  const round = createHostData(
+    'questions of the round',
+    (of) => desktopAPI.review.messages({ ...of, ...roundOfToday() }),
+    { of: ids },
+  );
   const materials = createHostData(
     'review materials',
     (of) => desktopAPI.review.listMaterials({ ...of, ...roundOfToday() }),
@@ -123,9 +127,7 @@ export function createQuestions(subject: () => ReviewSubject | null) {
     ids,
     thread,
     /** Who answers in the talk that is under way. */
-    agentId: () =>
-      round()?.findLast(({ card_id, node_id }) => card_id === ids()?.card_id && node_id === ids()?.node_id)
-        ?.agent_id,
+    agentId: () => round()?.at(-1)?.agent_id,
     draft: () => draft().text(),
     setDraft: (text: string) => draft().write(text),
     pending,
