@@ -1,9 +1,10 @@
 import './taskCenter.css';
 import X from 'lucide-solid/icons/x';
-import { createSignal, For, Show } from 'solid-js';
+import { createSignal, Show } from 'solid-js';
 import { closeOnBack } from '../ui/backButton.ts';
 import { ErrorLine } from '../ui/ErrorLine.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
+import { LongList } from '../ui/LongList.tsx';
 import { onDemand } from '../ui/onDemand.tsx';
 import { TaskEntry } from './TaskEntry.tsx';
 import { createTaskList } from './taskList.ts';
@@ -26,7 +27,7 @@ export function TaskCenterPanel(props: { onClose: () => void }) {
       </header>
       <ErrorLine text={tasks.error()} />
       <div class="task-list">
-        <For each={tasks.ids()}>
+        <LongList each={tasks.ids() ?? []} within=".task-list">
           {(id) => (
             <Show when={tasks.find(id)}>
               {(task) => (
@@ -39,7 +40,7 @@ export function TaskCenterPanel(props: { onClose: () => void }) {
               )}
             </Show>
           )}
-        </For>
+        </LongList>
         <Show when={tasks.ids()?.length === 0}>
           <p class="empty-state">暂无任务</p>
         </Show>
