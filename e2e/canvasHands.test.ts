@@ -45,6 +45,24 @@ it('lets a card that was dropped on nothing go home, and a click select it', asy
   expect(await selectedTitles()).toEqual(['乙']);
 });
 
+it('holds nothing any more once the button of the mouse is let go of beside the map', async () => {
+  await autoCollapse(false);
+  await show(['根', ['甲'], ['乙']]);
+  const button = (await page.locator('[title="全部折叠"]').boundingBox())!;
+  const beside: [number, number] = [button.x + 5, button.y + 5];
+  const before = await cards();
+  await drag(await pointOn('甲'), beside);
+  await page.mouse.move(...(await pointOn('乙')), { steps: 4 });
+  await rest();
+  expect(await cards()).toEqual(before);
+
+  await drag([60, 860], beside);
+  const moved = await view();
+  expect(moved.panX).toBeGreaterThan(500);
+  await page.mouse.move(700, 450, { steps: 4 });
+  expect(await view()).toEqual(moved);
+});
+
 it('presses the button that is drawn, also on an open card that is not selected', async () => {
   await show(['根', ['甲*']]);
   await click('甲*');

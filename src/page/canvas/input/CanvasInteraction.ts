@@ -52,7 +52,11 @@ export class CanvasInteraction {
     );
     canvas.addEventListener('mousemove', (event) => this.#move(pointOf(event)), { signal });
     canvas.addEventListener('mouseleave', pointer.leave, { signal });
-    canvas.addEventListener('mouseup', () => pointer.release(true), { signal });
+    // Beside the map nothing takes what was dragged there.
+    window.addEventListener('mouseup', ({ target }) => pointer.release(target === canvas), {
+      signal,
+      capture: true,
+    });
     canvas.addEventListener('dblclick', (event) => this.#doubleClick(pointOf(event)), { signal });
     canvas.addEventListener('contextmenu', (event) => this.#contextMenu(event), { signal });
     canvas.addEventListener('wheel', (event) => this.#wheel(event), active);
@@ -101,6 +105,8 @@ export class CanvasInteraction {
     event.preventDefault();
     // That of the Menu key, which was heard before, is about no place.
     if (event.button !== 2 && !event.ctrlKey) return;
+    // On a Mac, Ctrl and a click open it: that press holds nothing.
+    this.#pointer.release(false);
     const point = pointOf(event);
     const card = this.#cardWithMenu(point);
     if (card) this.#callbacks.onNodeContextMenu?.(card.id, point.x, point.y);

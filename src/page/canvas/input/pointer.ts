@@ -136,8 +136,8 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function press(x: number, y: number, { shift, isSecond }: { shift: boolean; isSecond: boolean }): void {
-    // A release outside the canvas was not seen.
-    if (gesture) release(false);
+    // A release outside the window may not be seen.
+    release(false);
     if (isSecond && sentAway !== null) return;
     sentAway = null;
     const act = state.recallHidden === null ? actionAt(x, y) : null;
@@ -226,17 +226,18 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     callbacks.onMasteryDotHover?.({ level, title: card.node.title, x: left + corner.x, y: top + corner.y });
   }
 
-  /** A gesture that the system took away is no click, and drops no card. */
+  /** A gesture that the system took away, or that ended beside the map, is no click, and drops no card. */
   function release(completed: boolean): void {
     const ended = gesture;
+    if (!ended) return;
     const drop = state.drag?.drop ?? null;
     gesture = null;
     cv.setDrag(null);
     engine.markDirty();
-    if (ended?.kind === 'text') endTextSelection();
-    else if (ended && !completed) cancel(ended);
-    else if (ended?.kind === 'card') endCard(ended, drop);
-    else if (ended?.kind === 'pan' && !ended.held && !ended.keepsSelection) clickCanvas();
+    if (ended.kind === 'text') endTextSelection();
+    else if (!completed) cancel(ended);
+    else if (ended.kind === 'card') endCard(ended, drop);
+    else if (!ended.held && !ended.keepsSelection) clickCanvas();
   }
 
   function endTextSelection(): void {
