@@ -47,6 +47,50 @@ it('zooms by the wheel around the pointer', async () => {
   await expect.poll(async () => (await view()).zoom).toBeCloseTo(0.1);
 });
 
+it('zooms as far as the fingers go on a trackpad, and by whole notches of a wheel', async () => {
+  await show(FOUR_BY_FOUR);
+  const zoomAfter = async (
+    times: number,
+    movement: Pick<WheelEventInit, 'deltaX' | 'deltaY' | 'deltaMode' | 'ctrlKey'>,
+  ) => {
+    await setView({ zoom: 1, panX: 0, panY: 0 });
+    await page.evaluate(
+      ([times, movement]) => {
+        for (let i = 0; i < times; i++)
+          canvasBench.engine.canvas.dispatchEvent(new WheelEvent('wheel', movement));
+      },
+      [times, movement] as const,
+    );
+    return (await view()).zoom;
+  };
+  expect(await zoomAfter(30, { deltaY: -5, deltaX: 1.5 })).toBeCloseTo(1.1 ** 3);
+  expect(await zoomAfter(30, { deltaY: 2.5 })).toBeCloseTo(0.9 ** 1.5);
+  expect(await zoomAfter(30, { deltaY: -1, deltaX: 8 })).toBe(1);
+  // Fingers that pinch come with Ctrl, and so may a wheel.
+  expect(await zoomAfter(30, { deltaY: -2, ctrlKey: true })).toBeCloseTo(1.1 ** 6);
+  expect(await zoomAfter(1, { deltaY: -100, ctrlKey: true })).toBe(1.1);
+  expect(await zoomAfter(1, { deltaY: 3, deltaMode: 1 })).toBe(0.9);
+});
+
+it('zooms by the pinch of a trackpad in Safari too, and the page stays as it is', async () => {
+  await show(FOUR_BY_FOUR);
+  await setView({ zoom: 1, panX: 0, panY: 0 });
+  const stopped = await page.evaluate(() =>
+    [
+      ['gesturestart', 1],
+      ['gesturechange', 1.5],
+      ['gesturechange', 2],
+      ['gesturestart', 1],
+      ['gesturechange', 0.75],
+    ].map(([type, scale]) => {
+      const event = new MouseEvent(type as string, { clientX: 100, clientY: 50, cancelable: true });
+      return !canvasBench.engine.canvas.dispatchEvent(Object.assign(event, { scale }));
+    }),
+  );
+  expect(stopped).not.toContain(false);
+  expect(await view()).toEqual({ zoom: 1.5, panX: -50, panY: -25 });
+});
+
 it('brings a lost map back once and then rests', async () => {
   await show(FOUR_BY_FOUR);
   const frames = await page.evaluate(async () => {

@@ -10,11 +10,21 @@ const MIN_ZOOM = 0.1;
 const MAX_ZOOM = 5;
 const WHEEL_IN = 1.1;
 const WHEEL_OUT = 0.9;
+/** The smallest notch of a mouse's wheel, but for slow ones on a Mac. Trackpads send dozens of smaller movements a second. */
+const NOTCH_PX = 50;
+/** Two fingers that pinch on a trackpad come as a wheel with Ctrl; this way the map grows as they part. */
+const PINCH_NOTCH_PX = 10;
 /** So long after its last step a wheel counts as at rest. */
 const WHEEL_REST_MS = 250;
 
 /** From a card's corner, where the Menu key opens its menu. */
 const MENU_INSET = 24;
+
+/** Safari's own event for fingers that pinch on a trackpad. */
+interface GestureEvent extends MouseEvent {
+  /** Since they have begun. */
+  scale: number;
+}
 
 export class CanvasInteraction {
   #engine: CanvasEngine;
@@ -22,6 +32,7 @@ export class CanvasInteraction {
   #pointer;
   #touch;
   #wheelTimer = 0;
+  #gestureScale = 1;
   /** Ends every listener at once. */
   #bound = new AbortController();
 
@@ -60,6 +71,8 @@ export class CanvasInteraction {
     canvas.addEventListener('dblclick', (event) => this.#doubleClick(pointOf(event)), { signal });
     canvas.addEventListener('contextmenu', (event) => this.#contextMenu(event), { signal });
     canvas.addEventListener('wheel', (event) => this.#wheel(event), active);
+    canvas.addEventListener('gesturestart', (event) => this.#startGesture(event), active);
+    canvas.addEventListener('gesturechange', (event) => this.#gesture(event as GestureEvent), active);
     canvas.addEventListener('touchstart', touch.start, active);
     canvas.addEventListener('touchmove', touch.move, active);
     canvas.addEventListener('touchend', touch.end, active);
@@ -148,7 +161,24 @@ export class CanvasInteraction {
 
   #wheel(event: WheelEvent): void {
     event.preventDefault();
-    this.#zoom(pointOf(event), event.deltaY < 0 ? WHEEL_IN : WHEEL_OUT, this.#engine.scope.cv.canvasState);
+    const notches = notchesOf(event);
+    if (notches > 0) this.#zoomByHand(event, (event.deltaY < 0 ? WHEEL_IN : WHEEL_OUT) ** notches);
+  }
+
+  #startGesture(event: Event): void {
+    event.preventDefault();
+    this.#gestureScale = 1;
+  }
+
+  #gesture(event: GestureEvent): void {
+    event.preventDefault();
+    // On a touch screen the fingers themselves are followed.
+    if (!this.#touch.isPinching()) this.#zoomByHand(event, event.scale / this.#gestureScale);
+    this.#gestureScale = event.scale;
+  }
+
+  #zoomByHand(event: MouseEvent, factor: number): void {
+    this.#zoom(pointOf(event), factor, this.#engine.scope.cv.canvasState);
     this.#holdView(true);
     clearTimeout(this.#wheelTimer);
     this.#wheelTimer = window.setTimeout(() => this.#holdView(false), WHEEL_REST_MS);
@@ -166,6 +196,14 @@ export class CanvasInteraction {
     this.#engine.setView(zoomAround(view, ...this.#onCanvas(point), zoom));
     this.#engine.markDirty();
   }
+}
+
+/** How much of a notch of a mouse's wheel an event stands for; nothing when it goes to the side. */
+function notchesOf({ deltaX, deltaY, deltaMode, ctrlKey }: WheelEvent): number {
+  const way = Math.abs(deltaY);
+  if (way <= Math.abs(deltaX)) return 0;
+  if (deltaMode !== WheelEvent.DOM_DELTA_PIXEL) return 1;
+  return Math.min(1, way / (ctrlKey ? PINCH_NOTCH_PX : NOTCH_PX));
 }
 
 function pointOf(event: MouseEvent): Point {

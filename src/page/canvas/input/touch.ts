@@ -153,6 +153,7 @@ export function createTouch(target: TouchTarget) {
       endFinger();
     },
 
+    isPinching: () => pinch !== null,
     cleanup: () => clearTimeout(longPressTimer),
   };
 }
