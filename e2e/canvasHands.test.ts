@@ -142,6 +142,25 @@ it('walks and folds by keys, but not behind a dialog', async () => {
   await eventually(async () => expect(Object.keys(await cards())).not.toContain('乙'));
 });
 
+it('leaves the keys of the browser alone', async () => {
+  await show(['根', ['甲']]);
+  await click('甲');
+  const before = await cards();
+  const isLeft = (key: string, modifier: 'ctrlKey' | 'metaKey' | 'altKey') =>
+    page.evaluate(
+      ([key, modifier]) => {
+        const init = { key, [modifier]: true, bubbles: true, cancelable: true };
+        return document.body.dispatchEvent(new KeyboardEvent('keydown', init));
+      },
+      [key, modifier] as const,
+    );
+  for (const key of ['+', '-', '=', ' ', 'Backspace', 'ArrowLeft'])
+    for (const modifier of ['ctrlKey', 'metaKey', 'altKey'] as const)
+      expect([key, modifier, await isLeft(key, modifier)]).toEqual([key, modifier, true]);
+  await rest();
+  expect([await cards(), await selectedTitles()]).toEqual([before, ['甲']]);
+});
+
 it('finds a node by its slides, inside a folded branch', async () => {
   await autoCollapse(false);
   await show(['根', ['甲', ['甲1*']], ['乙']]);

@@ -76,6 +76,8 @@ export function createKeyboard(engine: CanvasEngine, openMenu: () => void) {
       return text ? () => void copyText(text) : null;
     }
     if (letter === 'z') return () => void (event.shiftKey ? undo.redo() : undo.undo());
+    // Those enlarge the page, switch the input method or go back.
+    if (event.ctrlKey || event.metaKey || event.altKey) return null;
     switch (event.key) {
       case 'Delete':
       case 'Backspace':
