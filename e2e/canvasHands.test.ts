@@ -161,6 +161,31 @@ it('leaves the keys of the browser alone', async () => {
   expect([await cards(), await selectedTitles()]).toEqual([before, ['甲']]);
 });
 
+it('has a frame, and a root to begin at, only for who has come to it by keys', async () => {
+  await show(['根', ['甲']]);
+  const frame = () => page.evaluate(() => getComputedStyle(canvasBench.engine.canvas).outlineStyle);
+  await page.mouse.click(60, 860);
+  await page.keyboard.press('ArrowRight');
+  expect([await frame(), await selectedTitles()]).toEqual(['none', []]);
+  /** As a dialog does that is closed by a key. */
+  const giveFocusBack = async () => {
+    await page.focus('[title="全部折叠"]');
+    await page.keyboard.press('Escape');
+    await page.evaluate(() => canvasBench.engine.canvas.focus());
+  };
+  await giveFocusBack();
+  expect(await frame()).toBe('none');
+
+  await page.focus('[title="全部折叠"]');
+  await page.keyboard.press('Shift+Tab');
+  await giveFocusBack();
+  expect(await frame()).toBe('solid');
+  await page.keyboard.press('ArrowRight');
+  expect(await selectedTitles()).toEqual(['根']);
+  await click('甲');
+  expect(await frame()).toBe('none');
+});
+
 it('finds a node by its slides, inside a folded branch', async () => {
   await autoCollapse(false);
   await show(['根', ['甲', ['甲1*']], ['乙']]);

@@ -93,7 +93,6 @@ export function MindmapCanvas(props: MindmapCanvasProps) {
         role={KEYS_OF_ITS_OWN}
         aria-label={`思维导图《${mindmapState.mindmap?.title ?? ''}》`}
         aria-keyshortcuts={props.onNodeContextMenu && 'ContextMenu Shift+F10'}
-        onFocus={() => canvas.classList.toggle('reached-by-key', canvas.matches(':focus-visible'))}
       />
       <MapStatus {...props.ws} />
       <Show when={searching()}>

@@ -4,6 +4,7 @@ import { clamp, type Point, toScreenPoint, type View, zoomAround } from '../geom
 import type { CanvasInteractionCallbacks } from './callbacks.ts';
 import { createKeyboard } from './keyboard.ts';
 import { createPointer } from './pointer.ts';
+import { noteWayToMap } from './reachedByKey.ts';
 import { createTouch } from './touch.ts';
 
 const MIN_ZOOM = 0.1;
@@ -77,6 +78,7 @@ export class CanvasInteraction {
     canvas.addEventListener('touchmove', touch.move, active);
     canvas.addEventListener('touchend', touch.end, active);
     canvas.addEventListener('touchcancel', touch.cancel, { signal });
+    noteWayToMap(canvas, signal);
     window.addEventListener(
       'keydown',
       createKeyboard(engine, () => this.#openMenuOfSelected()),

@@ -3,6 +3,7 @@ import { batch } from 'solid-js';
 import { childrenInOrder, findRootNode, nodeById } from '../../../shared/tree.ts';
 import { copyText } from '../../ui/clipboard.ts';
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
+import { isReachedByKey } from './reachedByKey.ts';
 
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
@@ -53,10 +54,10 @@ export function createKeyboard(engine: CanvasEngine, openMenu: () => void) {
   }
 
   /** Whoever has come to the map by keyboard begins at its root. */
-  function navigate(key: string, isOnMap: boolean): void {
+  function navigate(key: string): void {
     const [from] = cv.canvasState.selectedNodeIds;
     const { nodes } = mm.mindmapState;
-    if (from === undefined && !isOnMap) return;
+    if (from === undefined && !isReachedByKey(engine.canvas)) return;
     const target = from === undefined ? String(findRootNode(nodes)?.id) : neighbour(from, key);
     if (target === undefined || !nodes.has(target)) return;
     batch(() => {
@@ -97,7 +98,7 @@ export function createKeyboard(engine: CanvasEngine, openMenu: () => void) {
       case 'ArrowDown':
       case 'ArrowLeft':
       case 'ArrowRight':
-        return () => navigate(event.key, event.target === engine.canvas);
+        return () => navigate(event.key);
       case 'ContextMenu':
         return hasMenuHere(event) ? openMenu : null;
       case 'F10':

@@ -1,0 +1,18 @@
+/**
+ * Whether somebody has come to the map by the Tab key: only then it has a frame, and arrow keys begin at its root. Focus
+ * that a dialog or menu gives back leaves this as it was.
+ */
+const CLASS = 'reached-by-key';
+
+export const isReachedByKey = (canvas: HTMLCanvasElement) => canvas.matches(`.${CLASS}:focus`);
+
+export function noteWayToMap(canvas: HTMLCanvasElement, signal: AbortSignal): void {
+  let isTabDown = false;
+  const noteKey = ({ type, key }: KeyboardEvent) => {
+    isTabDown = type === 'keydown' && key === 'Tab';
+  };
+  for (const type of ['keydown', 'keyup'] as const)
+    document.addEventListener(type, noteKey, { signal, capture: true });
+  canvas.addEventListener('focus', () => isTabDown && canvas.classList.add(CLASS), { signal });
+  canvas.addEventListener('mousedown', () => canvas.classList.remove(CLASS), { signal });
+}
