@@ -23,7 +23,8 @@ export interface CanvasScope {
  */
 export interface MapEdits {
   /**
-   * Hangs a node with its subtree under another parent, last among its children. Anchor of the layout: the new parent.
+   * Hangs a node with its subtree under another parent, last among its children, and unfolds that. Anchor of the layout:
+   * the new parent.
    * False when it was refused (same parent, own descendant, missing node) or has failed: the node is where it was.
    */
   reparent(nodeId: string, parentId: string): Promise<boolean>;

@@ -18,8 +18,10 @@ const silenceErrors = () => vi.spyOn(console, 'error').mockImplementation(() => 
 describe('moving', () => {
   it('hangs a branch last under its new parent, in one call', async () => {
     const { scope, keys, node, host } = map;
+    scope.mm.updateNode(keys.b1, { collapsed: 1 });
     host.calls.length = 0;
     expect(await scope.edits.reparent(keys.A, keys.b1)).toBe(true);
+    expect(node(keys.b1)!.collapsed).toBe(0);
     expect(host.calls).toEqual(['db:moveBranch']);
     expect(node(keys.A)).toMatchObject({ parent_id: Number(keys.b1), level: 3, sort_order: 0 });
     expect(node(keys.a1)).toMatchObject({ parent_id: Number(keys.A), level: 4 });

@@ -44,6 +44,7 @@ export function createMapEdits(map: OpenMap, undo: UndoManager): WorkspaceEdits 
     if (!node || parentId === String(node.parent_id) || parentId === nodeId) return false;
     if (isDescendantOf(mm.mindmapState.nodes, parentId, nodeId)) return false;
     done(await desktopAPI.db.moveBranch(node.id, Number(parentId)));
+    mm.updateNode(parentId, { collapsed: 0 });
     map.relayout(parentId);
     return true;
   }
