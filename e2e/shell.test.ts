@@ -53,6 +53,10 @@ it('creates a map, opens it, and finds it again in the list and after a reload',
   // A map that another device makes shows at once.
   await host.invoke('db:createMindmap', { title: '来自手机' });
   await page.getByText('来自手机').waitFor();
+  const bin = page.getByLabel('删除「来自手机」');
+  await bin.click();
+  await page.getByRole('button', { name: '取消' }).click();
+  expect(await bin.evaluate((button) => button === document.activeElement)).toBe(true);
   await page.getByPlaceholder('搜索标题或描述...').fill(' 光');
   await page.getByText('没有找到匹配的思维导图').waitFor();
   await page.getByPlaceholder('搜索标题或描述...').fill(' 量');
