@@ -174,6 +174,8 @@ it('keeps all that was typed when saving fails, and a pasted picture with it', a
   await page.mouse.click(x, y, { button: 'right' });
   await page.getByRole('menuitem', { name: '编辑节点' }).click();
   const editor = dialog('编辑节点');
+  await editor.waitFor();
+  await page.keyboard.type('叶绿体');
   await editor.getByLabel('页标题').fill('新标题');
   const body = editor.getByLabel('幻灯片正文');
   await body.fill('第一行\n第二行');
@@ -195,7 +197,9 @@ it('keeps all that was typed when saving fails, and a pasted picture with it', a
   database.close();
   await editor.getByText('保存').click();
   await editor.waitFor({ state: 'detached' });
-  expect((await readNodes())[0]!.description).toMatch(/"title":"新标题","body":"第一行\\n!\[图片\]/);
+  const [saved] = await readNodes();
+  expect(saved!.description).toMatch(/"title":"新标题","body":"第一行\\n!\[图片\]/);
+  expect(saved!.title).toBe('叶绿体');
 });
 
 it('can be written and heard by keyboard alone, and tells what it shows', async () => {

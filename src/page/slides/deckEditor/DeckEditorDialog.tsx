@@ -4,6 +4,7 @@ import { createQueue } from '../../../shared/queue.ts';
 import type { MindmapNode } from '../../../shared/records/mindmap.ts';
 import { askBeforeLeaving } from '../../ui/askBeforeLeaving.ts';
 import { overtakenText } from '../../ui/draft.ts';
+import { isFinger } from '../../ui/finger.ts';
 import { firstClick } from '../../ui/firstClick.ts';
 import { Modal } from '../../ui/Modal.tsx';
 import { cleanChannelError } from '../../ui/text.ts';
@@ -106,6 +107,8 @@ export function DeckEditorDialog(props: DeckEditorDialogProps) {
             <input
               id="node-title"
               class="form-input"
+              // A finger would get the keyboard over what it came to read.
+              autofocus={!isFinger()}
               value={card.texts().title}
               onInput={(event) => card.setTitle(event.currentTarget.value)}
             />
