@@ -231,6 +231,19 @@ it('can be written and heard by keyboard alone, and tells what it shows', async 
   await page.locator('.playback-dock').waitFor();
 });
 
+it('tells how the cards come back when the root was deleted', async () => {
+  await openCard('');
+  const { x, y } = await middleOfCanvas();
+  await page.mouse.click(x, y);
+  await page.keyboard.press('Backspace');
+  const hint = page.getByText('图上的卡片都删掉了，按 Ctrl+Z 就能全部找回来');
+  await hint.waitFor();
+  expect(await readNodes()).toEqual([]);
+  await page.keyboard.press('Control+z');
+  await hint.waitFor({ state: 'detached' });
+  expect(await readNodes()).toHaveLength(1);
+});
+
 it('takes back and does again on a phone, which has no keys, what another device has asked a model for', async () => {
   const phone = await browser.newPage({ viewport: { width: 360, height: 640 }, hasTouch: true });
   await phone.goto(host.url);

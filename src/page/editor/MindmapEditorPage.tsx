@@ -15,6 +15,7 @@ import { isRecapRunning } from '../workspace/runningTasks.ts';
 import type { Workspace } from '../workspace/workspace.ts';
 import { type NodeTaskType, startAiTask, startSourceMapTask } from './aiTasks.ts';
 import { createCardAnimations } from './cardAnimations.tsx';
+import { EmptyMapHint } from './EmptyMapHint.tsx';
 import { FirstCardHint } from './FirstCardHint.tsx';
 import { NodeContextMenu } from './NodeContextMenu.tsx';
 import { createNodeCards } from './nodeCards.tsx';
@@ -143,6 +144,9 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
             </Show>
           </>
         )}
+      </Show>
+      <Show when={mindmapState.nodes.size === 0 && scope.undo.canUndo()}>
+        <EmptyMapHint />
       </Show>
       <AnimationNote />
       <NodeCards />
