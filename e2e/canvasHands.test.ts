@@ -56,9 +56,10 @@ it('holds nothing any more once the button of the mouse is let go of beside the 
   await rest();
   expect(await cards()).toEqual(before);
 
-  await drag([60, 860], beside);
+  const { panX } = await view();
+  await drag([beside[0] - 200, 860], beside);
   const moved = await view();
-  expect(moved.panX).toBeGreaterThan(500);
+  expect(moved.panX).toBeGreaterThan(panX + 100);
   await page.mouse.move(700, 450, { steps: 4 });
   expect(await view()).toEqual(moved);
 });
@@ -220,6 +221,31 @@ it('leaves a card where it was when the system takes the finger away', async () 
   expect(await selectedTitles()).toEqual([]);
   await carry('touchEnd');
   expect((await nodeNamed('甲')).parent_id).toBe((await nodeNamed('乙')).id);
+});
+
+it('lets a finger that has opened the menu of a card take the card along, wherever that has gone', async () => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await show(['根', ['甲*'], ['乙']]);
+  const { touch } = await fingers();
+  const from = await pointOn('甲*');
+  await touch('touchStart', from);
+  await page.waitForFunction(() => canvasBench.calls.length > 0);
+  await rest();
+  const { x, y, w, h } = (await cards())['甲*']!;
+  expect([x + w / 2, y + h / 2].map(Math.round)).not.toEqual(from.map(Math.round));
+  await touch('touchMove', [from[0], from[1] + 8]);
+  expect(await page.evaluate(() => canvasBench.calls.map(([name]) => name))).toEqual(['contextMenu']);
+  await touch('touchMove', [from[0], from[1] + 40]);
+  expect(await page.evaluate(() => canvasBench.calls.at(-1))).toEqual(['contextMenuLeft']);
+  await rest();
+  const to = await pointOn('乙');
+  await touch('touchMove', to);
+  const carried = (await cards())['甲*']!;
+  expect(carried.h).toBeLessThan(100);
+  expect([to[0] - carried.x <= carried.w, to[1] - carried.y <= carried.h]).toEqual([true, true]);
+  await touch('touchEnd');
+  await rest();
+  expect((await nodeNamed('甲*')).parent_id).toBe((await nodeNamed('乙')).id);
 });
 
 it('lets a thumb read the map, however fast it swipes', async () => {

@@ -46,6 +46,7 @@ render(
       },
       onNodeDoubleClick: note('doubleClick'),
       onNodeContextMenu: note('contextMenu'),
+      onNodeContextMenuLeft: note('contextMenuLeft'),
       onAskAboutSelection: note('ask'),
       onPlaySlides: note('play'),
       onFlashcardBadge: note('flashcards'),

@@ -127,6 +127,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
         }}
         onNodeDoubleClick={edit}
         onNodeContextMenu={(nodeId, x, y) => setMenu({ nodeId, x, y })}
+        onNodeContextMenuLeft={() => setMenu(null)}
         onPlaySlides={(nodeId, page) => void scope.playback.playNode(nodeId, page)}
         onFlashcardBadge={showCards}
         onMasteryDotHover={showMastery}

@@ -34,6 +34,8 @@ export class CanvasInteraction {
   #touch;
   #wheelTimer = 0;
   #gestureScale = 1;
+  /** The card whose menu a finger has opened. */
+  #pressedLong: string | null = null;
   /** Ends every listener at once. */
   #bound = new AbortController();
 
@@ -49,6 +51,7 @@ export class CanvasInteraction {
       release: pointer.release,
       tap: (point, isSecond) => this.#tap(point, isSecond),
       longPress: (point) => this.#longPress(point),
+      takeFromMenu: (point) => this.#takeFromMenu(point),
       startPinch: () => this.#holdView(true),
       pinch: (from, to, factor) => this.#pinch(from, to, factor),
       endPinch: () => this.#holdView(false),
@@ -134,7 +137,13 @@ export class CanvasInteraction {
     this.#pointer.take(...this.#onCanvas(point));
     this.#pointer.release(true);
     this.#callbacks.onNodeContextMenu(card.id, point.x, point.y);
+    this.#pressedLong = card.id;
     return true;
+  }
+
+  #takeFromMenu(point: Point): void {
+    this.#callbacks.onNodeContextMenuLeft?.();
+    this.#pointer.takeCard(this.#pressedLong!, ...this.#onCanvas(point));
   }
 
   /** At the card, or at the edge of the map beyond which the card lies. */

@@ -13,6 +13,8 @@ export interface CanvasInteractionCallbacks {
   onNodeDoubleClick?(nodeId: string): void;
   /** With the pointer's window coordinates. */
   onNodeContextMenu?(nodeId: string, x: number, y: number): void;
+  /** The finger that has opened the menu goes on, and drags the node. */
+  onNodeContextMenuLeft?(): void;
   onAskAboutSelection?(nodeId: string, text: string): void;
   /** Without a page, the whole deck. */
   onPlaySlides?(nodeId: string, page: number | null): void;

@@ -8,7 +8,7 @@ import { isPhone } from '../../ui/narrowScreen.ts';
 import type { TextRegion } from '../card/model.ts';
 import type { CanvasEngine } from '../engine/CanvasEngine.ts';
 import type { SceneCard } from '../engine/scene.ts';
-import { distance, type Point, toScreenPoint, toWorldPoint } from '../geometry.ts';
+import { clamp, distance, type Point, toScreenPoint, toWorldPoint } from '../geometry.ts';
 import type { Caret, CaretRange, TextSelection } from '../markdown/model.ts';
 import { caretsEqual, wordRangeAt } from '../markdown/selection.ts';
 import type { Drop } from '../stores.ts';
@@ -83,13 +83,13 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function startCard(card: SceneCard, x: number, y: number, addsToSelection: boolean): void {
-    const { id } = card;
+    const { id, box, measure } = card;
     const point = toWorldPoint(x, y, state);
     if (addsToSelection) cv.selectNode(id);
     gesture = {
       kind: 'card',
       card,
-      grip: { x: point.x - card.box.x, y: point.y - card.box.y },
+      grip: { x: clamp(point.x - box.x, 0, measure.width), y: clamp(point.y - box.y, 0, measure.height) },
       own: new Set([id, ...descendantIds(mm.mindmapState.nodes, id)]),
       selects: !addsToSelection,
       from: { x, y },
@@ -163,6 +163,13 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
     } else {
       startPan(x, y, shift);
     }
+  }
+
+  /** Closes the card, so that it hides nothing on which it may be dropped. Wherever it is by then, it comes along. */
+  function takeCard(id: string, x: number, y: number): void {
+    engine.startLayoutAnimation(null, 'keep-position', id);
+    const card = engine.scene.cards.get(id);
+    if (card) startCard(card, x, y, false);
   }
 
   /** The wheel may turn meanwhile: what was taken stays under the pointer at every zoom. */
@@ -311,6 +318,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   return {
     press,
     take,
+    takeCard,
     takeView: (x: number, y: number) => startPan(x, y, true),
     move,
     release,

@@ -1,7 +1,7 @@
 /**
  * Fingers on the canvas. One that sets off at once moves the view, as on any page; one that rests first takes what lies
- * there, as the mouse does. One that stays is a tap, or a long press for the context menu. Two pinch and move the view. All
- * points are window coordinates.
+ * there, as the mouse does. One that stays is a tap, or a long press for the context menu; when it sets off after all, the
+ * menu makes way. Two pinch and move the view. All points are window coordinates.
  */
 import { distance, type Point } from '../geometry.ts';
 
@@ -26,6 +26,8 @@ interface TouchTarget {
   tap(point: Point, isSecond: boolean): void;
   /** Opens the menu of what lies there; false when there is none. */
   longPress(point: Point): boolean;
+  /** Closes that menu, and from this point on the finger drags what it was about. */
+  takeFromMenu(point: Point): void;
   startPinch(): void;
   /** The middle of the fingers went from one point to another, and their distance grew by a factor. */
   pinch(from: Point, to: Point, factor: number): void;
@@ -69,11 +71,12 @@ export function createTouch(target: TouchTarget) {
     const way = distance(moved.last, moved.start);
     // The times of the events count: a busy page hears of them late.
     if (way >= REST_SLOP) moved.rested ??= time - moved.startTime >= REST_MS;
-    if (moved.doing === 'nothing' && way > TAP_SLOP) {
+    if (moved.doing !== 'dragging' && way > TAP_SLOP) {
       clearTimeout(longPressTimer);
-      moved.doing = 'dragging';
-      if (moved.rested) target.take(moved.start);
+      if (moved.doing === 'menu') target.takeFromMenu(moved.start);
+      else if (moved.rested) target.take(moved.start);
       else target.takeView(moved.start);
+      moved.doing = 'dragging';
     }
     if (moved.doing === 'dragging') target.move(moved.last);
   }
