@@ -10,13 +10,16 @@ export interface MapSource {
   bases: KnowledgeBase[];
   chosen: Accessor<number | null>;
   choose: (kbId: number | null) => void;
+  /** Without a service for vectors nothing is found in any of them. */
+  canSearch: boolean;
 }
 
 export async function readMapSource(mindmapId: number): Promise<MapSource> {
   const setting = `prompt_kb_${mindmapId}` as const;
-  const [all, stored] = await Promise.all([
+  const [all, stored, service] = await Promise.all([
     desktopAPI.kb.list().catch(() => []),
     readSetting(setting).catch(() => null),
+    desktopAPI.kb.getEmbeddingConfig().catch(() => undefined),
   ]);
   const bases = all.filter((base) => base.chunk_count > 0);
   const [chosen, setChosen] = createSignal(bases.find(({ id }) => id === stored)?.id ?? null);
@@ -24,7 +27,7 @@ export async function readMapSource(mindmapId: number): Promise<MapSource> {
     setChosen(kbId);
     saveSetting(setting, kbId).catch(() => {});
   };
-  return { bases, chosen, choose };
+  return { bases, chosen, choose, canSearch: service !== null };
 }
 
 /** The passages that belong to a question; undefined without a base, and when the search fails. */
