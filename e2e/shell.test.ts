@@ -64,7 +64,7 @@ it('creates a map, opens it, and finds it again in the list and after a reload',
   await editorShown();
 });
 
-it('keeps no picture of an open map that is not shown, and draws it again when it is', async () => {
+it('builds an open map when it is first shown, and keeps no picture of it while another one is', async () => {
   const ids = (await host.invoke('db:listMindmaps')).map((map) => map.id);
   // What the page itself keeps of the map that was opened last must not come after this.
   await eventually(async () =>
@@ -82,7 +82,7 @@ it('keeps no picture of an open map that is not shown, and draws it again when i
         return width > 0 && canvas.getContext('2d')!.getImageData(0, 0, width, height).data.some(Boolean);
       }),
     );
-  await eventually(async () => expect(await drawn()).toEqual([true, false]));
+  await eventually(async () => expect(await drawn()).toEqual([true]));
 
   await page.getByTitle('打开的工作区').click();
   await page.locator('.title-bar-ws-open').nth(1).click();

@@ -1,5 +1,5 @@
 import './app.css';
-import { type Component, createEffect, createSignal, For, onMount, Show } from 'solid-js';
+import { type Component, createEffect, createMemo, createSignal, For, onMount, Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import { MindmapEditorPage } from '../editor/MindmapEditorPage.tsx';
 import { createRecallStats, createReviewStats } from '../review/reviewStats.ts';
@@ -10,6 +10,7 @@ import { watchMidnight } from '../ui/today.ts';
 import { activeWorkspace, restoreOpenWorkspaces, workspaces } from '../workspace/registry.ts';
 import { isTaskRunning } from '../workspace/runningTasks.ts';
 import { subscribeTaskEvents } from '../workspace/taskEvents.ts';
+import type { Workspace } from '../workspace/workspace.ts';
 import { MindmapListPage } from './MindmapListPage.tsx';
 import {
   currentPage,
@@ -87,13 +88,7 @@ export function App() {
       <Show when={ready()}>
         <Show when={!wizardShown()} fallback={<WelcomeWizard onComplete={leaveWizard} />}>
           <div class="workspace-stack" classList={{ hidden: currentPage() !== 'editor' }}>
-            <For each={workspaces()}>
-              {(workspace) => (
-                <div class="workspace-layer" classList={{ hidden: !workspace.active() }}>
-                  <MindmapEditorPage ws={workspace} />
-                </div>
-              )}
-            </For>
+            <For each={workspaces()}>{(workspace) => <MapLayer ws={workspace} />}</For>
           </div>
           <Dynamic component={pages[currentPage()]} />
         </Show>
@@ -102,6 +97,19 @@ export function App() {
         <TaskCenterPanel onClose={toggleTaskCenter} />
       </Show>
     </>
+  );
+}
+
+/** Maps stay open for years, so each is built and read when it is first shown. From then on it stays behind the others. */
+function MapLayer(props: { ws: Workspace }) {
+  const isShown = () => currentPage() === 'editor' && props.ws.active();
+  const wasShown = createMemo<boolean>((before) => before || isShown(), false);
+  return (
+    <Show when={wasShown()}>
+      <div class="workspace-layer" classList={{ hidden: !props.ws.active() }}>
+        <MindmapEditorPage ws={props.ws} />
+      </div>
+    </Show>
   );
 }
 

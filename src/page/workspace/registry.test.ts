@@ -75,24 +75,21 @@ it.each([
   await saved();
 });
 
-it('reads the map in front first, the hidden ones after it, and each once', async () => {
-  const read: number[] = [];
-  let answer = () => {};
-  const slow = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
-  const { openMindmap } = host.api.db;
-  vi.spyOn(host.api.db, 'openMindmap').mockImplementation((id) => {
-    read.push(id);
-    return slow.then(() => openMindmap(id));
-  });
+it('reads a map once, when it is first shown', async () => {
+  const read = vi.spyOn(host.api.db, 'openMindmap');
+  const readIds = () => read.mock.calls.map(([id]) => id);
   writeSetting('open_workspaces', { ids: [a.id, b.id, c.id], activeId: b.id });
   await restoreOpenWorkspaces();
-  for (const workspace of workspaces()) workspace.attachEngine(createTestCanvas(workspace.scope));
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(read).toEqual([b.id]);
-  activateWorkspace(c.id);
-  await eventually(() => expect(read).toEqual([b.id, c.id]));
-  answer();
-  await eventually(() => expect(read).toEqual([b.id, c.id, a.id]));
+  const show = async (index: number) => {
+    const workspace = workspaces()[index]!;
+    activateWorkspace(workspace.mindmapId);
+    workspace.attachEngine(createTestCanvas(workspace.scope));
+    await workspace.scope.inTurn(async () => {});
+  };
+  await show(1);
+  expect(readIds()).toEqual([b.id]);
+  await show(2);
+  activateWorkspace(b.id);
+  await workspaces()[1]!.scope.inTurn(async () => {});
+  expect(readIds()).toEqual([b.id, c.id]);
 });

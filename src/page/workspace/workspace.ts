@@ -1,14 +1,10 @@
 /** One open map: its scope, and what the title bar and the other pages see of it. */
 import type { Accessor } from 'solid-js';
 import type { EventMap } from '../../shared/api/events.ts';
-import { createQueue } from '../../shared/queue.ts';
 import type { Mindmap } from '../../shared/records/mindmap.ts';
 import type { MapCanvas } from './openMap.ts';
 import { isMapBusy, isSourceMapGenerating } from './runningTasks.ts';
 import { createWorkspaceScope } from './scope.ts';
-
-const hiddenLoads = createQueue();
-let frontLoad: Promise<void> | undefined;
 
 export function createWorkspace(record: Mindmap, activeId: Accessor<number | null>) {
   const mindmapId = record.id;
@@ -47,12 +43,11 @@ export function createWorkspace(record: Mindmap, activeId: Accessor<number | nul
       } else expire(version);
     },
 
-    /** The canvas is there: the map can be shown. Hidden maps wait for the one in front, and for one another. */
+    /** The canvas is there: the map can be shown. */
     attachEngine(engine: MapCanvas): void {
       attached = true;
       scope.attachCanvas(engine);
-      if (active()) frontLoad = loadNow();
-      else void hiddenLoads(() => Promise.resolve(frontLoad).then(loadNow));
+      void loadNow();
     },
     dispose(): void {
       attached = false;
