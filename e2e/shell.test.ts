@@ -64,7 +64,7 @@ it('creates a map, opens it, and finds it again in the list and after a reload',
   await editorShown();
 });
 
-it('builds an open map when it is first shown, and keeps no picture of it while another one is', async () => {
+it('builds an open map when it is first shown, and keeps a picture of the one in front alone', async () => {
   const ids = (await host.invoke('db:listMindmaps')).map((map) => map.id);
   // What the page itself keeps of the map that was opened last must not come after this.
   await eventually(async () =>
@@ -84,9 +84,11 @@ it('builds an open map when it is first shown, and keeps no picture of it while 
     );
   await eventually(async () => expect(await drawn()).toEqual([true]));
 
-  await page.getByTitle('打开的工作区').click();
-  await page.locator('.title-bar-ws-open').nth(1).click();
-  await eventually(async () => expect(await drawn()).toEqual([false, true]));
+  for (const shown of [1, 0, 1]) {
+    await page.getByTitle('打开的工作区').click();
+    await page.locator('.title-bar-ws-open').nth(shown).click();
+    await eventually(async () => expect(await drawn()).toEqual([shown === 0, shown === 1]));
+  }
 });
 
 it('goes back one step after the other, over a reload too, and keeps a dialog with a longer text', async () => {
