@@ -56,6 +56,18 @@ it('holds nothing any more once the button of the mouse is let go of beside the 
   await rest();
   expect(await cards()).toEqual(before);
 
+  // On a Mac, Ctrl and a click open the menu, and the button is let go of there.
+  await page.evaluate(
+    ([clientX, clientY]) => {
+      for (const type of ['mousedown', 'contextmenu'])
+        canvasBench.engine.canvas.dispatchEvent(new MouseEvent(type, { clientX, clientY, ctrlKey: true }));
+    },
+    await pointOn('甲'),
+  );
+  await page.mouse.move(...(await pointOn('乙')), { steps: 4 });
+  await rest();
+  expect(await cards()).toEqual(before);
+
   const { panX } = await view();
   await drag([beside[0] - 200, 860], beside);
   const moved = await view();

@@ -83,13 +83,16 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
   }
 
   function startCard(card: SceneCard, x: number, y: number, addsToSelection: boolean): void {
-    const { id, box, measure } = card;
+    const { id } = card;
     const point = toWorldPoint(x, y, state);
     if (addsToSelection) cv.selectNode(id);
     gesture = {
       kind: 'card',
       card,
-      grip: { x: clamp(point.x - box.x, 0, measure.width), y: clamp(point.y - box.y, 0, measure.height) },
+      grip: {
+        x: clamp(point.x - card.box.x, 0, card.measure.width),
+        y: clamp(point.y - card.box.y, 0, card.measure.height),
+      },
       own: new Set([id, ...descendantIds(mm.mindmapState.nodes, id)]),
       selects: !addsToSelection,
       from: { x, y },
@@ -167,7 +170,7 @@ export function createPointer(engine: CanvasEngine, callbacks: CanvasInteraction
 
   /** Closes the card, so that it hides nothing on which it may be dropped. Wherever it is by then, it comes along. */
   function takeCard(id: string, x: number, y: number): void {
-    engine.startLayoutAnimation(null, 'keep-position', id);
+    if (!engine.isPresentedNode(id)) engine.startLayoutAnimation(null, 'keep-position', id);
     const card = engine.scene.cards.get(id);
     if (card) startCard(card, x, y, false);
   }

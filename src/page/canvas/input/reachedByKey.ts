@@ -1,10 +1,10 @@
 /**
- * Whether somebody has come to the map by the Tab key: only then it has a frame, and arrow keys begin at its root. Focus
- * that a dialog or menu gives back leaves this as it was.
+ * Whether somebody has come to the map by keys: only then it has a frame, and arrow keys begin at its root. Focus that a
+ * dialog or menu gives back leaves this as it was.
  */
-const CLASS = 'reached-by-key';
+const PRESSED = 'pressed';
 
-export const isReachedByKey = (canvas: HTMLCanvasElement) => canvas.matches(`.${CLASS}:focus`);
+export const isReachedByKey = (canvas: HTMLCanvasElement) => canvas.matches(`:focus:not(.${PRESSED})`);
 
 export function noteWayToMap(canvas: HTMLCanvasElement, signal: AbortSignal): void {
   let isTabDown = false;
@@ -13,6 +13,6 @@ export function noteWayToMap(canvas: HTMLCanvasElement, signal: AbortSignal): vo
   };
   for (const type of ['keydown', 'keyup'] as const)
     document.addEventListener(type, noteKey, { signal, capture: true });
-  canvas.addEventListener('focus', () => isTabDown && canvas.classList.add(CLASS), { signal });
-  canvas.addEventListener('mousedown', () => canvas.classList.remove(CLASS), { signal });
+  canvas.addEventListener('focus', () => isTabDown && canvas.classList.remove(PRESSED), { signal });
+  canvas.addEventListener('mousedown', () => canvas.classList.add(PRESSED), { signal });
 }
