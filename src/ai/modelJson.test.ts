@@ -9,6 +9,7 @@ test.each([
   String.raw`$\theta$\text{ 角}，\nabla f，\alpha，\sqrt{2}，\underline{x}，100\%`,
   String.raw`能量 $E = h\nu$，$x \to 0$，$a \ne b$，\(\tau = RC\)，$$\nu = \frac{c}{\lambda}$$`,
   String.raw`E = h\nu`,
+  String.raw`\[ \nu = \frac{c}{\lambda} \]`,
   String.raw`当 x \to 0 时，\text{速度}`,
   String.raw`\d+\b 和 C:\Users`,
 ])('a backslash that a model wrote once: %s', (text) => {
@@ -26,6 +27,12 @@ test.each([
   String.raw`import re\n\f\nclass A:`,
 ])('what is right stays: %s', (written) => {
   expect(read(written)).toEqual(JSON.parse(`{"text": "${written}"}`));
+});
+
+test('a formula of such a model that stands on lines of its own', () => {
+  expect(read(String.raw`$$\nE = h\nu\n$$，\[\n\tan\theta = \frac{a}{b}\n\]`)).toEqual({
+    text: '$$\nE = h\\nu\n$$，\\[\n\\tan\\theta = \\frac{a}{b}\n\\]',
+  });
 });
 
 test('what else small models leave in their JSON', () => {

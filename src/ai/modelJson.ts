@@ -25,7 +25,7 @@ const COMMANDS = [
 /** So do these, but what is left of them is a word: "\ni = 0" is a line of a program, and "\tan apple" a column. */
 const WORDS = 'ne|neg|nexists|ni|nmid|nu|tag|tan|tau|text|to|top';
 
-const FORMULA = /(\$\$?)[^$]+\1|\\\(.{1,300}?\\\)/g;
+const FORMULA = /(\$\$?)[^$]+\1|\\\(.{1,300}?\\\)|\\\[.{1,300}?\\\]/gs;
 const WORD_IN_FORMULA = new RegExp(String.raw`\\(?:${WORDS})(?![A-Za-z])`, 'g');
 const LINE_BREAK = new RegExp(String.raw`\\(?!(?:${COMMANDS}|${WORDS})(?![A-Za-z]))n`);
 
@@ -38,10 +38,19 @@ const ESCAPE_OR_BACKSLASH = new RegExp(String.raw`(${ESCAPE})|\\'?`, 'g');
 
 function withWholeEscapes(text: string): string {
   return text
-    .replace(FORMULA, (formula) => (hasLines(formula) ? formula : formula.replace(WORD_IN_FORMULA, '\\$&')))
+    .replace(FORMULA, withWholeWords)
     .replace(ESCAPE_OR_BACKSLASH, (mark, known?: string) => known ?? (mark === "\\'" ? "'" : '\\\\'))
     .replace(/\p{Cc}/gu, (char) => JSON.stringify(char).slice(1, -1));
 }
 
-/** Whoever writes the other backslashes of a formula twice means its line breaks, too. */
-const hasLines = (formula: string) => formula.includes('\\\\') || LINE_BREAK.test(formula);
+function withWholeWords(formula: string): string {
+  // Whoever writes its other backslashes twice means its line breaks, too.
+  if (formula.includes('\\\\')) return formula;
+  const hasLines = LINE_BREAK.test(formula);
+  // Lines between single signs may be those of a program. Those of a formula begin with its opening sign.
+  const isCode = hasLines && !/^(?:\$\$|\\\[)/.test(formula);
+  const isLine = (word: string, at: number) => hasLines && at === 2 && word.startsWith('\\n');
+  return formula.replace(WORD_IN_FORMULA, (word, at: number) =>
+    isCode || isLine(word, at) ? word : `\\${word}`,
+  );
+}
