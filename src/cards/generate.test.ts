@@ -76,6 +76,11 @@ it.each([
     { ...choice, options: ['B. 糖', 'A. 水'], correct_answer: 'a.' },
     { correctAnswer: 'A. 水' },
   ],
+  [
+    'the letter of a place, with which a formula begins',
+    { ...choice, options: ['F = m/a', 'a = F/m'], correct_answer: 'A' },
+    { correctAnswer: 'F = m/a' },
+  ],
   ['a letter as an option', { ...choice, options: ['B', 'A'], correct_answer: 'A' }, { correctAnswer: 'A' }],
   ['a letter that no option has', { ...choice, correct_answer: 'D' }, null],
   ['one option', { ...choice, options: ['水'] }, null],

@@ -73,7 +73,8 @@ const shownText = (value: unknown) => renderMathAsText(textOrNumber(value));
 function optionMeant(answer: string, options: readonly string[]): string {
   const [, letter] = /^[(（]?([a-h])[)）.．、]?$/i.exec(answer) ?? [];
   if (!letter || options.includes(answer)) return answer;
-  const labelled = options.find((option) => new RegExp(`^[(（]?${letter}(?![a-z])`, 'i').test(option));
+  // Without a sign behind it the letter may begin a formula, such as "a = F/m".
+  const labelled = options.find((option) => new RegExp(`^[(（]?${letter}[)）.．、:：]`, 'i').test(option));
   return labelled ?? (options['ABCDEFGH'.indexOf(letter.toUpperCase())] || answer);
 }
 
