@@ -81,6 +81,8 @@ test('what an exam answer lacked is open until the card that asks for it is answ
   expect(open()).toEqual([mistake]);
   answer(cards[1]!, true);
   expect(open()).toEqual([mistake]);
+  answer(cards[0]!, false);
+  expect(open()).toEqual([['第一课', '水的卡', '正确的是：对']]);
   answer(cards[0]!, true);
   expect(open()).toEqual([]);
 

@@ -36,7 +36,10 @@ export interface Mistake extends Failed {
 /** Those of other lessons come first. */
 export function listMistakes(courseId: number, lessonId: number): Mistake[] {
   const cards = listCardsInLearning(courseId).filter(wasForgotten);
-  const all = [...cards.map((card) => onCard(card, lessonId)), ...listWeakAnswers(courseId).map(inExam)].sort(
+  const forgotten = new Set<number | null>(cards.map(({ id }) => id));
+  // The card that was made for an answer asks for the same.
+  const answers = listWeakAnswers(courseId).filter(({ card_id }) => !forgotten.has(card_id));
+  const all = [...cards.map((card) => onCard(card, lessonId)), ...answers.map(inExam)].sort(
     (a, b) => a.time - b.time,
   );
   const earlier = all.filter(({ isHere }) => !isHere).slice(-MOST_EARLIER_MISTAKES);
