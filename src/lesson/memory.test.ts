@@ -129,7 +129,7 @@ test('the whole lesson is gone through once, and the learner is led nowhere whil
   lesson.answer('tutor', done, done, done, { action: 'recap_segment', reply: '从头说起。' });
   for (let step = 0; step < 3; step++) await send('继续');
   await send('继续', { teachMode: 'guide' });
-  expect(instruction()).toMatch(/recap_segment.*落点问题/);
+  expect(instruction()).toMatch(/recap_segment.*还没有弄懂的几处.*落点问题/);
   expect(lesson.asked('tutor').at(-1)!.at(-1)!.content).toBe('【用户最新回答】\n继续');
   await send('继续');
   expect(instruction()).toMatch(/^整节课已经复习过，不再复习一遍/);
