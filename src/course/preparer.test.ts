@@ -80,7 +80,7 @@ it('tells the planner what the lesson is for, and what the learner knows from th
 【这节课】暗反应
 目标：说得出糖从哪里来
 
-【先前的课】（冒号后面是那一课教过的术语）
+【先前的课】（冒号后面是那一课教的术语）
 - 上了一半的课：术语1
 - 水从哪里来：类囊体、光反应
 - 还没备的课

@@ -33,7 +33,7 @@ export function learnerWords(
   const said = earlier.flatMap((message) => ownWords(message) || []);
   return segment(
     MARKERS.learnerWords,
-    '先前的课和前面各步里的原话，最新的在最后。读整段话来判断：他的情况、他要一直这样讲的，现在也照做；只为当时那一处提的要求（先讲哪里、跳过什么、考几题），已经过去。他说错了、当时还没讲到的，讲到时说准',
+    '别的课和这节课前面各步里的原话，各自最新的在最后。读整段话来判断：他的情况、他要一直这样讲的，现在也照做；只为当时那一处提的要求（先讲哪里、跳过什么、考几题），已经过去。他说错了、当时还没讲到的，讲到时说准',
     [...latest(before, WISHES_MAX_CHARS), ...latest(said, WORDS_MAX_CHARS)].map((each) => `- ${each}`),
   );
 }
@@ -75,7 +75,7 @@ export function learnerMistakes(mistakes: readonly Mistake[], messages: readonly
   const picks = new Map(wrong.map(({ card_id, picked }) => [card_id, picked]));
   const lines = mistakes.map(({ cardId, lesson, question, correction, rightSince }) => {
     const picked = cardId !== null && picks.get(cardId);
-    const right = rightSince.map(({ front, correct_answer }) => `${front}（${correct_answer}）`);
+    const right = rightSince.map(({ front, correct_answer }) => `${front}（他答：${correct_answer}）`);
     return [
       inLesson(lesson, question),
       picked && `他答：${picked}`,
@@ -87,7 +87,7 @@ export function learnerMistakes(mistakes: readonly Mistake[], messages: readonly
   });
   return segment(
     MARKERS.learnerMistakes,
-    '随堂测验、复习和考试里答错，同一道题以后也没有答对的；讲到相关的内容时，先把这一处说准。「此后答对」是他后来在同一个知识点上答对的别的题：它们足以说明这一处已经弄懂的，就不再当作错处提起',
+    '随堂测验、复习和考试里答错或没有答全，同一道题以后也没有答对的；讲到相关的内容时，先把这一处说准。「此后答对」是他后来在同一个知识点上答对的别的题：它们足以说明这一处已经弄懂的，就不再当作错处提起',
     lines.map((line) => `- ${line}`),
   );
 }

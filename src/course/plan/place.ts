@@ -31,7 +31,7 @@ export function renderLessonPlace({ id, course_id, title, goal }: Lesson, underW
   const example = before.map(({ lesson_plan }) => lesson_plan?.example).findLast(Boolean);
   return [
     `${MARKERS.lessonAtHand}${title}${goal && `\n目标：${goal}`}`,
-    known.length > 0 && `${MARKERS.earlierLessons}（冒号后面是那一课教过的术语）\n${known.join('\n')}`,
+    known.length > 0 && `${MARKERS.earlierLessons}（冒号后面是那一课教的术语）\n${known.join('\n')}`,
     example && `上一课的例子：${example}`,
   ]
     .filter(Boolean)
