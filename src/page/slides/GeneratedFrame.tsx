@@ -2,7 +2,7 @@
  * Simulations and animations are pages that a model wrote, and a document can steer what it writes. They run in frames
  * without an origin; what stands ahead of everything in them also keeps them off the network.
  */
-import type { Ref } from 'solid-js';
+import { type Ref, Show } from 'solid-js';
 import offline from './offline.js?raw';
 
 const POLICY =
@@ -25,14 +25,19 @@ interface GeneratedFrameProps {
   ref?: Ref<HTMLIFrameElement>;
 }
 
+/** Another page gets another frame: in the same one it would be a step for the back button. */
 export function GeneratedFrame(props: GeneratedFrameProps) {
   return (
-    <iframe
-      ref={props.ref}
-      class={props.class}
-      sandbox="allow-scripts"
-      title={props.title}
-      srcdoc={HEAD + props.html.replace(SHADOW_TREE, 'data-mode')}
-    />
+    <Show when={HEAD + props.html.replace(SHADOW_TREE, 'data-mode')} keyed>
+      {(page) => (
+        <iframe
+          ref={props.ref}
+          class={props.class}
+          sandbox="allow-scripts"
+          title={props.title}
+          srcdoc={page}
+        />
+      )}
+    </Show>
   );
 }
