@@ -5,8 +5,8 @@ import { Choices } from '../ui/Choices.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
 import { useVoiceInput } from '../voice/useVoiceInput.ts';
 import type { LearningController } from './learningSession.ts';
-import { blankPaper, GO_ON, waitsToGoOn } from './messages.ts';
-import { canSend, sendNote } from './turn.ts';
+import { GO_ON, waitsToGoOn } from './messages.ts';
+import { canSend, paperToSend, sendNote } from './turn.ts';
 
 interface AnswerBoxProps {
   learning: LearningController;
@@ -37,7 +37,7 @@ export function AnswerBox(props: AnswerBoxProps) {
     if (isOver()) return '这节课上完了。还想接着问，就在课程列表里点开这一课，再点「重新上课」';
     if (talk().quote) return '针对引用内容提问…';
     if (talk().doubts.length > 0) return `再补一句，或直接发送这 ${talk().doubts.length} 条疑问`;
-    if (blankPaper(talk().messages) !== null) return '点发送就交上面这份卷子，想补一句话写在这里';
+    if (paperToSend({ ...talk(), draft: '' }) !== null) return '点发送就交上面这份卷子，想补一句话写在这里';
     if (!waitsToGoOn(talk().messages)) return '输入你的回答...';
     return talk().examining
       ? `老师在出随堂测验的题，想先往下上就写「${GO_ON}」`

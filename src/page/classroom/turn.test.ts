@@ -18,6 +18,7 @@ const quiz: SessionMessage = {
   step: 0,
   quiz: { questions: [question(1), question(2), question(3)] },
 };
+const otherQuiz: SessionMessage = { ...quiz, quiz: { questions: [question(8), question(9)] } };
 const answers = [1, 2, 3].map((card_id) => ({ card_id, picked: '', expected: '对', correct: false }));
 const markedQuiz: SessionMessage = { ...quiz, quiz: { ...quiz.quiz!, answers } };
 
@@ -295,6 +296,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
   const end = after(start, ...events);
   expect(end).toMatchObject(rest);
   if (hint !== undefined) expect(end.hint).toMatch(hint === '' ? /^$/ : hint);
+});
+
+it('forgets only the ticks of the quiz that was handed in', () => {
+  const answered = read([otherQuiz, markedQuiz, tutor('答。')]);
+  const start = { messages: [otherQuiz, quiz], picks: { 1: '错', 8: '对' } };
+  expect(after(start, sent, ready, answered).picks).toEqual({ 8: '对' });
 });
 
 it('keeps the reason of a failure until the next words are sent', () => {

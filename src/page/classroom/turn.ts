@@ -189,6 +189,12 @@ function picksIn(message: SessionMessage, picks: Talk['picks']): QuizPick[] {
   });
 }
 
+/** Without those of quizzes that were handed in. */
+function openPicks({ messages, picks }: Talk): Talk['picks'] {
+  const open = messages.flatMap((message) => picksIn(message, picks));
+  return Object.fromEntries(open.map(({ card_id, picked }) => [card_id, picked]));
+}
+
 /** What the send button would take along besides the text, or leave where it is. */
 export function sendNote(talk: Talk): string {
   const { doubts, paper, picks } = wordsOf(talk);
@@ -229,7 +235,7 @@ function read(talk: Talk, { unanswered }: Class): Talk {
   if (own?.failure === null) return { ...talk, turn: { ...turn, failure: undefined } };
   if (!own && isAnswered(talk, turn)) {
     const examining = turn.stage === 'asked' ? turn.id : null;
-    return { ...talk, turn: null, examining, picks: turn.said.paper === null ? talk.picks : {} };
+    return { ...talk, turn: null, examining, picks: openPicks(talk) };
   }
   // The host may not have heard of it yet.
   if (!own && turn.stage === 'asked') return talk;
