@@ -5,11 +5,9 @@
 import { UPLOADED_CALL } from '../shared/api/messages.ts';
 import type { Conversation } from './conversation.ts';
 import { uploadFile } from './filePicker.ts';
-import { BROKEN, type Line } from './line.ts';
+import { AWAY, BROKEN, type Line } from './line.ts';
 import { openRequestLine } from './requestLine.ts';
 import { openSocketLine } from './socketLine.ts';
-
-const AWAY = '连不上 Quorvantile，请确认它还开着、这台设备在同一个网络里，再试一次';
 
 const RETRY_MS = 2000;
 /** Characters, each of three bytes at most: the host's socket takes 4 MiB at once. Longer calls go up as a file. */

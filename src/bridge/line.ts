@@ -1,4 +1,5 @@
 import type { HostMessage } from '../shared/api/messages.ts';
+import { errorMessage } from '../shared/errorMessage.ts';
 
 /** An open way from a browser page to the host. */
 export interface Line {
@@ -16,3 +17,8 @@ export const PATIENCE_MS = 8000;
 
 /** The host may have done what it was asked, or not. */
 export const BROKEN = '和 Quorvantile 的连接断了，这一步可能没有完成，请看一眼再试';
+
+export const AWAY = '连不上 Quorvantile，请确认它还开着、这台设备在同一个网络里，再试一次';
+
+/** It is not the host that has refused a call: there was no way to it, or none back. */
+export const isCutOff = (error: unknown) => [BROKEN, AWAY].includes(errorMessage(error));

@@ -47,7 +47,7 @@ interface ConversationViewProps {
 /** What is said in a class, step by step of its lesson. */
 export function ConversationView(props: ConversationViewProps) {
   const { learning, conversation } = props;
-  const { talk, write, opening, buddyThinking, learningState } = learning;
+  const { talk, write, opening, away, buddyThinking, learningState } = learning;
   let scroller!: ChatScroller;
 
   // The step that is shown: the latest, or the one that the learner has chosen.
@@ -136,7 +136,7 @@ export function ConversationView(props: ConversationViewProps) {
   const waitingFor = () => {
     const { turn } = talk();
     // The line is down, and nobody here can know how the tutor gets on.
-    if (turn?.failure) return '连接断了，正在重连…';
+    if (turn?.failure || away()) return '连接断了，正在重连…';
     if (!opening() || messages().length > 0) return turn && '思考中...';
     return props.stepNames.length > 0 ? '思考中...' : '老师正在备这节课（约 1 分钟），备好即开讲';
   };

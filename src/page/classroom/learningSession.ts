@@ -1,5 +1,7 @@
 /** The class on an open map: which lesson is taught, and what is said. It lives as long as the map is open. */
 import { batch, createSignal } from 'solid-js';
+import { isCutOff } from '../../bridge/line.ts';
+import { onEventsResumed } from '../../bridge/webBridge.ts';
 import { createQueue } from '../../shared/queue.ts';
 import type { LearningSession, Lesson, SessionMessage } from '../../shared/records/learning.ts';
 import { preferredAgentId } from '../panel/agents.ts';
@@ -7,7 +9,7 @@ import { keepSame } from '../ui/keepSame.ts';
 import { latest } from '../ui/latest.ts';
 import type { WorkspaceScope } from '../workspace/scope.ts';
 import { openClassOn } from './heldClasses.ts';
-import { isReviewOver, lectureOf } from './messages.ts';
+import { isReviewOver, isTeacherTurn, lectureOf } from './messages.ts';
 import { createTalk } from './talkStore.ts';
 import { createTurnUndo } from './turnUndo.ts';
 
@@ -21,6 +23,7 @@ interface LearningState {
   endedCourse?: number;
 }
 
+const LOST = '这节课的记录找不到了';
 const NO_CLASS: LearningState = { session: null, lesson: null };
 
 export type LearningController = ReturnType<typeof createLearningSession>;
@@ -44,6 +47,8 @@ function createLearningSession(scope: WorkspaceScope) {
   const [learningState, setLearningState] = createSignal(NO_CLASS);
   const { talk, tell, write, untilAnswered, ...said } = createTalk();
   const [opening, setOpening] = createSignal(false);
+  /** The line to the host is cut while a class opens. */
+  const [away, setAway] = createSignal(false);
   const turnUndo = createTurnUndo(scope);
   /** Every start and every end of a class begins a new one: what was asked before then changes nothing. */
   const visit = latest();
@@ -55,6 +60,7 @@ function createLearningSession(scope: WorkspaceScope) {
     batch(() => {
       setBuddyThinking(false);
       setOpening(false);
+      setAway(false);
       setLearningState(NO_CLASS);
       said.leave();
     });
@@ -93,7 +99,7 @@ function createLearningSession(scope: WorkspaceScope) {
       if (!isCurrent()) return;
       if (!held) {
         resetLearningState();
-        return write({ hint: '这节课的记录找不到了' });
+        return write({ hint: LOST });
       }
       const known = talk().messages.length;
       await show(held, lesson);
@@ -120,6 +126,43 @@ function createLearningSession(scope: WorkspaceScope) {
 
   // Opening a class
 
+  /** Gives what the tutor says to open the class; null where it only goes on. */
+  async function begin({ id, messages }: LearningSession): Promise<SessionMessage | null> {
+    const isCurrent = visit.follow();
+    // One in which the tutor has never come to speak is no class to go on with.
+    const resume = messages.length > 0;
+    try {
+      const { lesson, reply } = await desktopAPI.learning.startSession(id, { resume });
+      if (!lesson) throw new Error(reply?.content);
+      return reply;
+    } catch (error) {
+      if (!isCutOff(error)) throw error;
+    }
+    // A phone that is locked cuts the line, and the host goes on: what it makes is waited for, or is there already.
+    const held = await readWhenBack(id);
+    if (!isCurrent()) return null;
+    if (!held) throw new Error(LOST);
+    const reply = await begin(held);
+    return reply ?? (resume ? null : (held.messages.find(isTeacherTurn) ?? null));
+  }
+
+  async function readWhenBack(id: number): Promise<LearningSession | null> {
+    try {
+      return await desktopAPI.learning.getSession(id);
+    } catch (error) {
+      if (!isCutOff(error)) throw error;
+    }
+    setAway(true);
+    await new Promise<void>((resolve) => {
+      const unfollow = onEventsResumed(() => {
+        unfollow();
+        resolve();
+      });
+    });
+    setAway(false);
+    return readWhenBack(id);
+  }
+
   /** Any other class on this map gives way. */
   async function enter(find: () => Promise<LearningSession | null>): Promise<void> {
     resetLearningState();
@@ -127,7 +170,7 @@ function createLearningSession(scope: WorkspaceScope) {
     setOpening(true);
     try {
       const session = await find();
-      if (!session) throw new Error('这节课的记录找不到了');
+      if (!session) throw new Error(LOST);
       if (!isCurrent()) return;
       const lesson = await findLesson(session);
       if (!isCurrent()) return;
@@ -136,10 +179,7 @@ function createLearningSession(scope: WorkspaceScope) {
         setLearningState({ session, lesson });
         return said.enter(session);
       });
-      // One in which the tutor has never come to speak is no class to go on with.
-      const resume = session.messages.length > 0;
-      const result = await desktopAPI.learning.startSession(session.id, { resume });
-      if (!result.lesson) throw new Error(result.reply?.content);
+      const reply = await begin(session);
       if (!isCurrent()) return;
       await readClass();
       if (!isCurrent()) return;
@@ -147,7 +187,7 @@ function createLearningSession(scope: WorkspaceScope) {
       void turnUndo.restore(session.id, [...talk().messages, ...learningState().session!.taken_back]);
       // The answer may have come while the learner was away.
       const turn = left ?? talk().turn;
-      const answer = turn ? await untilAnswered(turn) : result.reply;
+      const answer = turn ? await untilAnswered(turn) : reply;
       if (!isCurrent()) return;
       if (answer) present(answer);
       if (answer || !turn) requestBuddyQuestions();
@@ -216,6 +256,7 @@ function createLearningSession(scope: WorkspaceScope) {
     present,
     turnUndo,
     opening,
+    away,
     loading: () => opening() || talk().turn !== null,
 
     startLearning,
