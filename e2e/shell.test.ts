@@ -175,3 +175,13 @@ it('stays on the list when somebody goes there while the program asks for a prov
   await page.getByTitle('思维导图列表').click();
   await page.getByText('我的思维导图').waitFor();
 });
+
+it('says in a browser that is too old for its code which ones it needs', async () => {
+  const old = await browser.newPage();
+  await old.addInitScript(() => Reflect.deleteProperty(Intl, 'Segmenter'));
+  await old.goto(host.url);
+  await old.getByText('这个浏览器太旧了').waitFor();
+  expect(await old.locator('#root').innerText()).toMatch(/Safari 16\.4/);
+  expect(await page.getByText('这个浏览器太旧了').count()).toBe(0);
+  await old.close();
+});
