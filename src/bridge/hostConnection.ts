@@ -5,7 +5,7 @@
 import { UPLOADED_CALL } from '../shared/api/messages.ts';
 import type { Conversation } from './conversation.ts';
 import { uploadFile } from './filePicker.ts';
-import { AWAY, BROKEN, type Line } from './line.ts';
+import { AWAY, BROKEN, type Line, lookForHost } from './line.ts';
 import { openRequestLine } from './requestLine.ts';
 import { openSocketLine } from './socketLine.ts';
 
@@ -43,7 +43,8 @@ export function connectToHost(
   const connect = () => {
     clearTimeout(retry);
     retry = undefined;
-    line = openLine();
+    // Firefox lets a socket wait the longer the more before it have failed, up to a minute.
+    line = wasAway ? lookForHost().then(openLine) : openLine();
     turn = line.then(
       () => {
         if (wasAway) onReturn();

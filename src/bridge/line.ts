@@ -15,6 +15,12 @@ export type OpenLine = (hear: (message: HostMessage) => void, onEnd: () => void)
 /** The host gives a sign within milliseconds; the rest is for a weak Wi-Fi on which a large map is arriving. */
 export const PATIENCE_MS = 8000;
 
+/** Asks for something small. Fails when nobody answers. */
+export async function lookForHost(): Promise<void> {
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  await fetch('/icon.svg', { method: 'HEAD', cache: 'no-store', signal });
+}
+
 /** The host may have done what it was asked, or not. */
 export const BROKEN = '和 Quorvantile 的连接断了，这一步可能没有完成，请看一眼再试';
 

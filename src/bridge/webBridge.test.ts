@@ -170,10 +170,23 @@ describe('the connection', () => {
     lastSocket().onclose!();
     const call = desktopAPI.db.listMindmaps();
     const failed = expect(call).rejects.toThrow('连不上 Quorvantile');
+    await settle();
     expect(FakeSocket.opened).toHaveLength(2);
     lastSocket().onclose!();
     await failed;
     expect(FakeEventSource.opened).toEqual([]);
+  });
+
+  it('opens no socket until somebody answers, since Firefox makes the next ones wait for each that fails', async () => {
+    await open();
+    fetched.mockRejectedValue(new TypeError('Failed to fetch'));
+    lastSocket().onclose!();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(FakeSocket.opened).toHaveLength(1);
+    expect(fetched.mock.calls.length).toBeLessThanOrEqual(30);
+    fetched.mockResolvedValue(new Response());
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(FakeSocket.opened).toHaveLength(2);
   });
 
   it('gives up a dead connection after a sleep, and keeps one that answers', async () => {

@@ -27,3 +27,26 @@ it('can be closed when its code did not come, and is fetched again at the next o
   expect(load).toHaveBeenCalledTimes(2);
   unmount();
 });
+
+it.each([
+  ['loads the whole page where its code never comes and the host answers', true, 1],
+  ['stays where nobody answers', false, 0],
+])('%s', async (_, answers, reloads) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const reload = vi.fn();
+  vi.stubGlobal('location', { reload });
+  vi.stubGlobal('fetch', async () => {
+    if (!answers) throw new TypeError('Failed to fetch');
+  });
+  const load = vi.fn().mockRejectedValue(new Error('offline'));
+  const OnDemand = onDemand(load);
+  const unmount = render(() => <OnDemand />, document.body);
+  const again = () => document.querySelector<HTMLElement>('[role=alert] button');
+  await eventually(() => expect(again()).not.toBeNull());
+  const first = again()!;
+  first.click();
+  await eventually(() => expect(again()).not.toBe(first));
+  expect(reload).toHaveBeenCalledTimes(reloads);
+  unmount();
+  vi.unstubAllGlobals();
+});

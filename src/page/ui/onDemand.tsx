@@ -1,5 +1,6 @@
 import X from 'lucide-solid/icons/x';
 import { type Component, createResource, ErrorBoundary, Show } from 'solid-js';
+import { lookForHost } from '../../bridge/line.ts';
 import { IconButton } from './IconButton.tsx';
 
 /** By then the first picture is there, also over a slow connection. */
@@ -28,6 +29,13 @@ export function onDemand<P extends object>(load: FetchCode<P>): Component<P> {
       console.error('Failed to show a screen:', error);
       const tryAgain = async () => {
         await refetch();
+        // Firefox asks only once for each piece of code. A new page asks anew.
+        if (code.error) {
+          await lookForHost().then(
+            () => location.reload(),
+            () => {},
+          );
+        }
         reset();
       };
       return <NotShown onRetry={tryAgain} onClose={(props as { onClose?: () => void }).onClose} />;
