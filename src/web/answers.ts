@@ -39,7 +39,7 @@ export function sendError(response: ServerResponse, status: number, error: strin
   sendJson(response, status, { ok: false, error });
 }
 
-interface OpenFile {
+export interface OpenFile {
   path: string;
   handle: FileHandle;
   size: number;

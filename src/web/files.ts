@@ -1,13 +1,13 @@
 /** The routes that serve files: pasted images, narration audio, the Android app and the page itself. */
 import { existsSync } from 'node:fs';
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { imagePath } from '../base/images.ts';
 import { resolveInside, userDataPath } from '../base/paths.ts';
 import { FIRST_ANSWERS_PATH } from '../shared/api/messages.ts';
 import { log } from '../shared/log.ts';
 import { androidShellPath } from './addresses.ts';
-import { type ByteRange, openFile, sendError, sendFile } from './answers.ts';
+import { type ByteRange, type OpenFile, openFile, sendError, sendFile } from './answers.ts';
 import { mimeType } from './mimeType.ts';
 
 const TTS_FILE_PATTERN = /^[0-9a-f]{40}\.wav$/;
@@ -45,12 +45,21 @@ export async function serveTtsAudio(
   });
   if (!file) return sendError(response, 404, 'Not Found');
 
-  const headers = {
+  await sendSound(request, response, file, {
     'Content-Type': 'audio/wav',
-    'Accept-Ranges': 'bytes',
     'Cache-Control': 'no-cache',
     'Access-Control-Allow-Origin': '*',
-  };
+  });
+}
+
+/** iPhones play only what they can fetch in parts. */
+async function sendSound(
+  request: IncomingMessage,
+  response: ServerResponse,
+  file: OpenFile,
+  fileHeaders: OutgoingHttpHeaders,
+): Promise<void> {
+  const headers = { ...fileHeaders, 'Accept-Ranges': 'bytes' };
   const range = parseRange(request.headers.range, file.size);
   if (range === 'unsatisfiable') {
     await file.handle.close();
@@ -108,8 +117,10 @@ export async function serveRendererFile(
     const named = path && (await openFile(path).catch(() => null));
     const file = named || (await openFile(join(folder, 'index.html')));
     const isPage = file.path.endsWith('index.html');
-    await sendFile(request, response, file, {
-      'Content-Type': mimeType(file.path),
+    const type = mimeType(file.path);
+    const send = type.startsWith('audio/') ? sendSound : sendFile;
+    await send(request, response, file, {
+      'Content-Type': type,
       'Cache-Control': isPage ? 'no-cache' : isNamedByContent(file.path) ? FOR_EVER : 'public, max-age=3600',
       ...(isPage && { Link: `<${FIRST_ANSWERS_PATH}>; rel=preload; as=fetch; crossorigin=anonymous` }),
       // A foreign site that shows the page in a frame could have people press buttons that they don't see.

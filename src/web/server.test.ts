@@ -502,15 +502,21 @@ describe('files', () => {
     ['bytes=-11', 416, 'bytes */10', ''],
     ['bytes=5-10', 416, 'bytes */10', ''],
     ['bytes=5-4', 416, 'bytes */10', ''],
-  ])('serves narration for the range %s', async (range, status, contentRange, text) => {
-    write(`tts-cache/${audio}`, '0123456789');
-    const answer = await send('GET', `/tts/${audio}`, { headers: range === undefined ? {} : { range } });
-    expect(answer).toMatchObject({ status, text });
-    expect(answer.headers['content-range']).toBe(contentRange);
-    const head = await send('HEAD', `/tts/${audio}`, { headers: range === undefined ? {} : { range } });
-    expect([head.status, head.text]).toEqual([status, '']);
-    expect(head.headers['content-length']).toBe(answer.headers['content-length']);
-  });
+  ])(
+    'serves narration and the sounds of the page for the range %s',
+    async (range, status, contentRange, text) => {
+      write(`tts-cache/${audio}`, '0123456789');
+      write('page/sounds/cheer.wav', '0123456789');
+      for (const path of [`/tts/${audio}`, '/sounds/cheer.wav']) {
+        const answer = await send('GET', path, { headers: range === undefined ? {} : { range } });
+        expect(answer).toMatchObject({ status, text });
+        expect(answer.headers['content-range']).toBe(contentRange);
+        const head = await send('HEAD', path, { headers: range === undefined ? {} : { range } });
+        expect([head.status, head.text]).toEqual([status, '']);
+        expect(head.headers['content-length']).toBe(answer.headers['content-length']);
+      }
+    },
+  );
 
   it('serves narration by its exact name only', async () => {
     expect((await send('GET', `/tts/${audio.toUpperCase()}`)).status).toBe(403);

@@ -11,23 +11,16 @@ import { openTestMap, type TestMap } from '../../workspace/scope.fixture.ts';
 import { type RecallController, useRecall } from './recall.ts';
 
 const sounds: string[] = [];
-class SilentAudio extends EventTarget {
-  constructor(readonly src: string) {
-    super();
-  }
-  load() {}
-  pause() {}
-  async play() {
-    sounds.push(this.src.split('/').at(-1)!);
-  }
-}
-
 let model: FakeModelProvider;
 let map: TestMap;
 let recall: RecallController;
 beforeEach(async () => {
   sounds.length = 0;
-  vi.stubGlobal('Audio', SilentAudio);
+  vi.spyOn(HTMLMediaElement.prototype, 'load').mockReturnValue();
+  vi.spyOn(HTMLMediaElement.prototype, 'pause').mockReturnValue();
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
+    sounds.push(this.src.split('/').at(-1)!);
+  });
   model = await startModelProvider();
   map = await openTestMap();
   await desktopAPI.settings.saveProvider(fakeProvider(model));

@@ -6,38 +6,40 @@ const MOST_AT_ONCE = 4;
 const SOUNDS = ['applause', 'cheer'] as const;
 type Sound = (typeof SOUNDS)[number];
 
-/** Oldest first. */
-const playing: HTMLAudioElement[] = [];
-/** These could not be loaded, and are not tried again. */
-const missing = new Set<Sound>();
+/** The one that has begun last comes last. */
+const players = Array.from({ length: MOST_AT_ONCE }, createPlayer);
+/** Addresses that could not be loaded, and are not tried again. */
+const missing = new Set<string>();
 
-function load(name: Sound): HTMLAudioElement {
-  const audio = new Audio(new URL(`./sounds/${name}.wav`, document.baseURI).href);
+function createPlayer(): HTMLAudioElement {
+  const audio = new Audio();
   audio.volume = VOLUME;
-  audio.addEventListener('error', () => missing.add(name));
+  audio.preload = 'auto';
+  audio.addEventListener('error', () => missing.add(audio.src));
   return audio;
 }
 
-/** So that the first one comes in time; the browser keeps it. */
+const addressOf = (name: Sound) => new URL(`./sounds/${name}.wav`, document.baseURI).href;
+
+/**
+ * To be called within a click: a few seconds after it Safari lets only those play that were loaded then. The browser keeps
+ * the sounds, so that the first one comes in time.
+ */
 export function primeSoundEffects(): void {
-  for (const name of SOUNDS) {
-    if (missing.has(name)) continue;
-    const audio = load(name);
-    audio.preload = 'auto';
-    audio.load();
+  const found = SOUNDS.map(addressOf).filter((address) => !missing.has(address));
+  for (const [index, player] of players.entries()) {
+    if (!player.paused) continue;
+    if (found[index]) player.src = found[index];
+    player.load();
   }
 }
 
 export function playSound(name: Sound): void {
-  if (missing.has(name)) return;
-  if (playing.length === MOST_AT_ONCE) playing.shift()!.pause();
-  const audio = load(name);
-  const forget = () => {
-    const place = playing.indexOf(audio);
-    if (place >= 0) playing.splice(place, 1);
-  };
-  playing.push(audio);
-  audio.addEventListener('ended', forget);
+  const address = addressOf(name);
+  if (missing.has(address)) return;
+  const player = players.shift()!;
+  players.push(player);
+  player.src = address;
   // Browsers refuse sounds before the first click.
-  audio.play().catch(forget);
+  player.play().catch(() => {});
 }
