@@ -30,9 +30,10 @@ export function PlaybackDock(props: { ws: LectureScope }) {
     if (isTried && playback.voice() && playback.isPlaying()) playback.toggle();
   };
   onMount(() => {
-    // What happens in a frame can't be heard here, but that the focus has gone there.
-    window.addEventListener('blur', waitForSimulation);
-    onCleanup(() => window.removeEventListener('blur', waitForSimulation));
+    // What happens in a frame can't be heard here, but that the focus has gone there. Firefox tells where a moment later.
+    const onBlur = () => setTimeout(waitForSimulation);
+    window.addEventListener('blur', onBlur);
+    onCleanup(() => window.removeEventListener('blur', onBlur));
     const observer = new ResizeObserver(reserve);
     observer.observe(dock);
     createEffect(reserve);
