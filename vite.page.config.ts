@@ -56,5 +56,12 @@ export default defineConfig({
       ],
     },
   },
-  build: { outDir: '../../dist/page', emptyOutDir: true, target: 'es2022', chunkSizeWarningLimit: 1500 },
+  build: {
+    outDir: '../../dist/page',
+    emptyOutDir: true,
+    target: 'es2022',
+    chunkSizeWarningLimit: 1500,
+    // Code that a preload has failed to bring never comes again in Firefox, and in Safari not even with a new page.
+    modulePreload: { resolveDependencies: (_, names) => names.filter((name) => name.endsWith('.css')) },
+  },
 });

@@ -29,7 +29,7 @@ export function onDemand<P extends object>(load: FetchCode<P>): Component<P> {
       console.error('Failed to show a screen:', error);
       const tryAgain = async () => {
         await refetch();
-        // Firefox asks only once for each piece of code. A new page asks anew.
+        // An update of the program has taken this page's code away: a new page knows the new one.
         if (code.error) {
           await lookForHost().then(
             () => location.reload(),
