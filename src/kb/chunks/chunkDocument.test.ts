@@ -155,6 +155,17 @@ it.each([
   expect(JSON.stringify(chapters).match(/叶子|糖|水/g)).toHaveLength(6);
 });
 
+it('takes no entry of a table of contents that is filled with dots for a title', () => {
+  const text = ['目录', `摘要${'.'.repeat(99)}1 声明${'.'.repeat(99)}2`, '光 ꞏꞏꞏꞏꞏ 3', '糖 ⋅⋅⋅⋅⋅ 9'];
+  const statement = `本人声明：${'这是我写的，'.repeat(40)}没有别人帮忙。`;
+  const chapters = splitByChapterHeadings([...text, statement, '光', '叶子', '糖', '根'].join('\n\n'));
+  expect(chapters).toEqual([
+    { title: '章节 1', content: statement },
+    { title: '光', content: '叶子' },
+    { title: '糖', content: '根' },
+  ]);
+});
+
 it('takes no line of a fixed width for a heading that is the beginning of a sentence', () => {
   const text =
     'Chapter 1\n\nChapter 3 describes how the water of the river\nmoves, and where it goes from there.';

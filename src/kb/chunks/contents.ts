@@ -24,8 +24,9 @@ interface Title {
 
 export function readTitle(line: string): Title {
   if (line.length > 2 * LONGEST_TITLE) return { name: '', number: '', rank: 1, hasPage: false };
-  const [label = '', number = '', chinese, english] = LABEL.exec(line.trim()) ?? [];
-  const rest = line.trim().slice(label.length);
+  const plain = withPlainDots(line.trim());
+  const [label = '', number = '', chinese, english] = LABEL.exec(plain) ?? [];
+  const rest = plain.slice(label.length);
   const title = rest.replace(/(?<![\s.…·])[\s.…·]*\d*$/, '');
   return {
     name: withoutBlanks(label + title),
@@ -41,7 +42,12 @@ export function withoutBlanks(text: string): string {
 
 /** Dots lead to the number of a page. */
 export function isContentsLine(line: string): boolean {
-  return /(?:…|[.·]\s*[.·]\s*[.·])\s*\d+$/.test(line);
+  return /(?:…|[.·]\s*[.·]\s*[.·])\s*\d+$/.test(withPlainDots(line));
+}
+
+/** Some fonts draw those of a table of contents with signs that only look like dots. */
+function withPlainDots(line: string): string {
+  return line.replace(/[⋅ꞏ]/g, '·');
 }
 
 /** Where the title leaves no room for dots, numbers stand around it. */
@@ -67,7 +73,7 @@ const ITEM = /^\s*[*•-]\s+/;
 function linesOf(text: string): string[] {
   return text.split('\n').flatMap(
     (line) =>
-      line
+      withPlainDots(line)
         .replace(ITEM, '')
         .trim()
         .replace(/\s+/g, ' ')

@@ -123,7 +123,8 @@ const TITLES_AHEAD = 3;
 function titleFinder(titles: readonly string[]): (line: string) => boolean {
   const ahead = titles
     .map((title) => title.trim().split('\n', 1)[0]!)
-    .filter((title) => !isContentsHeading(title));
+    // One of dots alone would fit any long paragraph.
+    .filter((title) => !isContentsHeading(title) && /[\p{L}\p{N}]/u.test(readTitle(title).name));
   let next = 0;
   return (line) => {
     const { name, hasPage } = readTitle(line);
