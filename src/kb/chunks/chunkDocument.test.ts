@@ -155,6 +155,16 @@ it.each([
   expect(JSON.stringify(chapters).match(/叶子|糖|水/g)).toHaveLength(6);
 });
 
+it('keeps all slides of a talk that lists its sections on each of them', () => {
+  const titles = ['光', '糖', '水'];
+  const points = Array.from({ length: 9 }, (_, at) => `要点 ${at}`);
+  const slides = points.flatMap((point) => [...titles, point]);
+  const text = splitByChapterHeadings(['王老师', ...titles, ...slides, '谢谢大家。'].join('\n\n')).map(
+    ({ content }) => content,
+  );
+  expect(text.join('\n').match(/要点 \d/g)).toEqual(points);
+});
+
 it('takes no entry of a table of contents that is filled with dots for a title', () => {
   const text = ['目录', `摘要${'.'.repeat(99)}1 声明${'.'.repeat(99)}2`, '光 ꞏꞏꞏꞏꞏ 3', '糖 ⋅⋅⋅⋅⋅ 9'];
   const statement = `本人声明：${'这是我写的，'.repeat(40)}没有别人帮忙。`;

@@ -184,12 +184,12 @@ function lengthWithPages(listed: readonly Title[][]): number {
 }
 
 /**
- * Up to the place where the first title comes again. Where it does not, up to the last line before the text, and to the
- * titles before that line that come again.
+ * Up to the place where the first title comes again, as it can on each slide of a talk. Where it does not, up to the last
+ * line before the text, and to the titles before that line that come again.
  */
 function lengthWithoutPages(listed: readonly Title[][], next: Title): number {
   const top = listed.findIndex((titles) => titles.length > 0);
-  const again = listed.findLastIndex(([title]) => title && title.name === listed[top]![0]!.name);
+  const again = listed.findIndex(([title], at) => at > top && title?.name === listed[top]![0]!.name);
   if (again > top) return again;
   const names = new Set<string>();
   const isRepeated = listed.map((titles) => {

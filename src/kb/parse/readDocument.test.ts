@@ -248,6 +248,23 @@ it('keeps the titles of slides, which an agenda lists and the next slides repeat
   expect(text.match(/^..作用$/gm)).toEqual([...titles, ...titles.flatMap((title) => [title, title])]);
 });
 
+it('begins each section of a talk with the title that the file lists, and leaves out the lists of all sections', async () => {
+  const sections = ['光合作用', '呼吸作用', '蒸腾作用'];
+  const points = printed(
+    ...Array.from({ length: 45 }, (_, i) => `第${i}点说叶子怎样吸收阳光，又怎样把水和空气变成糖`),
+  );
+  const slides = sections.map((_, at) => [
+    ...sections.map((title, place): PrintedLine => ({ text: title, x: 400, y: 750 - 12 * place, size: 6 })),
+    { text: `第${at}个问题`, y: 740, size: 16 },
+    ...points,
+  ]);
+  const { titles, text } = await readPdf(pdfOf(slides, sections, [900, 800]));
+  expect(titles).toEqual(sections);
+  expect(text.split('\n').filter((line) => /作用$|问题$/.test(line))).toEqual(
+    sections.flatMap((title, at) => [title, `第${at}个问题`]),
+  );
+});
+
 it('finds the headings of a PDF by their larger letters, and tells which pages have no text', async () => {
   const lines = printed(
     ...Array.from({ length: 40 }, (_, i) => `第${i}句说叶子怎样吸收阳光，又怎样把水和空气变成糖。`),
@@ -273,6 +290,17 @@ it('calls the chapters that a PDF lists as they stand in its text', async () => 
   const pages = ['1 光与 CO2', '2 糖'].map((title) => [...text, { text: title, y: 740 }]);
   const { titles } = await readPdf(pdfOf(pages, ['光与二氧化碳', '糖']));
   expect(titles).toEqual(['1 光与 CO2', '2 糖']);
+});
+
+it('finds a chapter in the column where its title stands', async () => {
+  const column = (x: number, ...lines: string[]) => printed(...lines).map((line) => ({ ...line, x }));
+  const text = Array.from({ length: 45 }, (_, i) => `第${i}句说叶子怎样吃光，又怎样造糖。`);
+  const pages = ['1 光', '2 糖'].map((title, at) => [
+    ...column(50, `[${at}] 王老师`, ...text),
+    ...column(300, ...text.slice(0, 9), '', title, '', ...text.slice(12)),
+  ]);
+  const { titles } = await readPdf(pdfOf(pages, ['光', '糖']));
+  expect(titles).toEqual(['1 光', '2 糖']);
 });
 
 it('calls a chapter as the PDF lists it where number and title are printed in capitals on several lines', async () => {

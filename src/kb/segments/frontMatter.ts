@@ -27,6 +27,8 @@ const FEW_PAGES_TOKENS = 4000;
  */
 export function joinSlightChapters(chapters: readonly DocumentChapter[]): DocumentChapter[] {
   const total = lengthOf(chapters);
+  // The slides of a talk can do without: there a list is no title page.
+  const hasSentences = !isList(chapters.map(({ content }) => content).join('\n'));
   const groups: Group[] = [];
   let open: Group = { chapters: [], main: [] };
   for (const chapter of chapters.map((each) => withoutMisnomer(each, total))) {
@@ -38,7 +40,7 @@ export function joinSlightChapters(chapters: readonly DocumentChapter[]): Docume
       continue;
     }
     open.chapters.push(chapter);
-    if (!isFewPages || !isPreface(chapter, isFirst)) open.main.push(chapter);
+    if (!isFewPages || !isPreface(chapter, isFirst && hasSentences)) open.main.push(chapter);
     if (lengthOf(open.main) < SHORTEST_LESSON) continue;
     groups.push(open);
     open = { chapters: [], main: [] };

@@ -40,9 +40,10 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
     numbers[place] = number;
     page.cleanup();
   }
-  const printed = withoutRunningHeads(pages, slides > pdf.numPages / 2);
+  const areSlides = slides > pdf.numPages / 2;
+  const printed = withoutRunningHeads(pages, areSlides);
   const paragraphs = paragraphsOf(printed).map((each) => ({ ...each, page: numbers[each.page]! }));
-  const titles = await readChapterTitles(pdf, paragraphs);
+  const titles = await readChapterTitles(pdf, paragraphs, areSlides);
   // Blank lines make a chapter of each paragraph that stands before the first heading, which may never come.
   const hasChapters = titles.length > 0 || paragraphs.some(({ text }) => isChapterHeading(text));
   const texts = paragraphs.map(({ text }) => text);
