@@ -80,3 +80,10 @@ it('reads a formula that a browser has printed, with its halves close to each ot
   );
   expect(lines).toEqual(['x =(−b ± √b^2− 4ac)/(2a)']);
 });
+
+it('reads a bold letter once that is printed three times, and two equal ones beside each other', () => {
+  const bold = ['甲', '一', '一'].flatMap((letter, at) =>
+    [0, 0.2, 0.4].map((shift): Parameters<typeof read>[0] => [letter, 20 + 10 * at + shift, 700, 10]),
+  );
+  expect(read(...bold)).toEqual(['甲一一']);
+});

@@ -16,6 +16,7 @@ import {
   type PdfText,
   type Row,
   rightOf,
+  withoutCopies,
 } from './rows.ts';
 
 export interface Line extends Measures {
@@ -42,7 +43,7 @@ export function stepsOf(lines: readonly Line[]): number[] {
 export function linesOf(pieces: readonly PdfText[], fonts = new FixedFonts()): Line[] {
   fonts.read(pieces);
   return inPageOrder(
-    joinLimits(rowsOf(lowerBrackets(joinFractions(pieces)))).map((row) => toLine(row, fonts)),
+    joinLimits(rowsOf(lowerBrackets(joinFractions(withoutCopies(pieces))))).map((row) => toLine(row, fonts)),
   );
 }
 

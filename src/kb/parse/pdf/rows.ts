@@ -28,6 +28,16 @@ export const rightOf = (piece: PdfText) => leftOf(piece) + piece.width;
 export const baseOf = ({ transform }: PdfText) => transform[5]!;
 export const isWord = ({ str }: PdfText) => str.trim() !== '';
 
+/** Bold letters can be plain ones that are printed again, hardly moved. */
+export function withoutCopies(pieces: Row): Row {
+  return pieces.filter((piece, at) => {
+    const next = pieces[at + 1];
+    const isNear = (placeOf: (piece: PdfText) => number) =>
+      Math.abs(placeOf(next!) - placeOf(piece)) < 0.1 * piece.height;
+    return !isWord(piece) || next?.str !== piece.str || !isNear(leftOf) || !isNear(baseOf);
+  });
+}
+
 /** Of a row that holds a word. */
 export function measure(row: Row): Measures {
   const words = row.filter(isWord);
