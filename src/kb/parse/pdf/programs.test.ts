@@ -76,6 +76,18 @@ it('begins a program with its first line, also in Chinese or alone at the end of
   ]);
 });
 
+it('keeps a program whole whose Chinese words are in a font with higher lines', () => {
+  const lines = ['def main():', '    # |先看大的', '    # |再看小的。', '    print(1)', 'main()'];
+  const pieces = page(50, ...lines.map((line) => `|${line}|`));
+  const lowered = pieces.map((piece) => {
+    const at = (700 - piece.transform[5]!) / 15;
+    return { ...piece, transform: piece.transform.with(5, 700 - 15 * at - 4 * Math.min(2, at)) };
+  });
+  expect(textsOf(lowered)).toEqual([
+    '```\ndef main():\n    # 先看大的\n    # 再看小的。\n    print(1)\nmain()\n```',
+  ]);
+});
+
 it('takes names within sentences, and a typewritten story, for no program', () => {
   const sentence = page(
     50,

@@ -22,20 +22,23 @@ export function programsAmong(pages: readonly PlacedLine[][]): Set<PlacedLine> {
 
 const isPlain = ({ program }: Line) => program !== null && !CHINESE.test(program.text);
 
+const BEGINS_COMMENT = /^(?:#|\/[/*]|--|%)/;
+const isSentence = ({ text }: Line) => /[。：]$/.test(text) && !BEGINS_COMMENT.test(text);
+
 /** Which lines of a page have the next one right below them. Over its end only a program goes on so. */
 function closeLines(lines: readonly Line[], page: number, pages: readonly Line[][]): boolean[] {
   const programs = lines.filter(isPlain);
   const size = smallest((programs.length > 0 ? programs : lines).map((line) => line.size));
   const steps = stepsOf(lines);
   const usualStep = smallest(steps.filter((step, at) => step > 0.9 * size && lines[at]!.size > 0.9 * size));
-  const isSentence = (line?: Line) => !!line && /[。：]$/.test(line.text);
-  const goesOn = !isSentence(lines.at(-1)) && !isSentence(pages[page + 1]?.[0]);
-  return lines.map((_, at) =>
-    at === steps.length ? goesOn : steps[at]! > 0 && steps[at]! < 1.2 * usualStep,
-  );
+  const goesOn = ![lines.at(-1), pages[page + 1]?.[0]].some((line) => line && isSentence(line));
+  return lines.map((line, at) => {
+    if (at === steps.length) return goesOn;
+    // In a program the font of Chinese words can make a line higher.
+    const widest = [line, lines[at + 1]!].some(isSentence) ? 1.2 : 1.3;
+    return steps[at]! > 0 && steps[at]! < widest * usualStep;
+  });
 }
-
-const BEGINS_COMMENT = /^(?:#|\/[/*]|--|%)/;
 
 function looksLikeProgram(lines: readonly PlacedLine[], isClose: readonly boolean[]): boolean[] {
   const isProgram = lines.map(isPlain);
