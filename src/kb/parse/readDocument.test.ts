@@ -367,6 +367,26 @@ it('reads the halves of a fraction as such, and a square behind a high bracket',
   expect(text).toMatch(/^每小时走的路是 10\/5 = 2 ，再看 \(\(a\+b\)\/c \)\^2\n/);
 });
 
+it('puts formulas that are written behind the text of a page into their sentences', async () => {
+  const { text } = await pdf([
+    { text: '设数据集是', y: 700 },
+    { text: '，那么它的大小是', x: 147, y: 700 },
+    { text: '，再取', x: 296, y: 700 },
+    { text: '，就得到平均值。', x: 345, y: 700 },
+    { text: '叶子吸收阳光，根从土里吸水。', y: 680 },
+    { text: 'D=x', x: 102, y: 700 },
+    { text: '1', x: 132, y: 698, size: 7 },
+    { text: 'n', x: 235, y: 700 },
+    { text: '2', x: 245, y: 704, size: 7 },
+    { text: '+ 12', x: 252, y: 700 },
+    { text: 'a', x: 331, y: 706 },
+    { text: 'n', x: 331, y: 694 },
+  ]);
+  expect(text).toBe(
+    '设数据集是D=x_1，那么它的大小是n^2+ 12，再取a/n，就得到平均值。叶子吸收阳光，根从土里吸水。',
+  );
+});
+
 it('says that a PDF holds only pictures, or has a password', async () => {
   await expect(pdf(printed('第 1 页'))).rejects.toThrow(
     /^未能从该文档解析出任何可索引内容：这份 PDF 只有图片，没有文字$/,

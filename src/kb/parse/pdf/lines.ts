@@ -4,6 +4,7 @@ import { plainCharacters } from './characters.ts';
 import { FixedFonts, type ProgramLine, readProgramLine } from './fonts.ts';
 import { rowText } from './formulas.ts';
 import { joinFractions } from './fractions.ts';
+import { fillHoles } from './holes.ts';
 import {
   baseOf,
   endsWithOperator,
@@ -43,7 +44,9 @@ export function stepsOf(lines: readonly Line[]): number[] {
 export function linesOf(pieces: readonly PdfText[], fonts = new FixedFonts()): Line[] {
   fonts.read(pieces);
   return inPageOrder(
-    joinLimits(rowsOf(lowerBrackets(joinFractions(withoutCopies(pieces))))).map((row) => toLine(row, fonts)),
+    joinLimits(rowsOf(lowerBrackets(joinFractions(fillHoles(withoutCopies(pieces)))))).map((row) =>
+      toLine(row, fonts),
+    ),
   );
 }
 
