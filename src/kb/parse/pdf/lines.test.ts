@@ -87,3 +87,11 @@ it('reads a bold letter once that is printed three times, and two equal ones bes
   );
   expect(read(...bold)).toEqual(['甲一一']);
 });
+
+it('reads one column after the other also where their lines stand halfway between each other', () => {
+  const column = (left: number, top: number, ...lines: string[]) =>
+    lines.map((text, at): Parameters<typeof read>[0] => [text, left, top - 14 * at, 100]);
+  expect(read(...column(20, 700, '甲', '乙', '丙'), ...column(140, 693, '丁', '戊'))).toEqual([
+    ...['甲', '乙', '丙', '丁', '戊'],
+  ]);
+});

@@ -65,8 +65,16 @@ function toLine(row: Row, fonts: FixedFonts): Line {
 /** Browsers print boxes such as code after the text around them. Only columns stand side by side. */
 function inPageOrder(lines: Line[]): Line[] {
   const sorted = lines.toSorted((a, b) => b.base - a.base);
-  const hasColumns = sorted.some((line, at) => at > 0 && sorted[at - 1]!.base - line.base < 0.5 * line.size);
+  const isNear = (line: Line, at: number, most: number) =>
+    at > 0 && sorted[at - 1]!.base - line.base < most * line.size;
+  // The lines of one column can stand halfway between those of the other.
+  const halfway = sorted.filter((line, at) => isNear(line, at, 0.9) && isBeside(sorted[at - 1]!, line));
+  const hasColumns = halfway.length > lines.length / 2 || sorted.some((line, at) => isNear(line, at, 0.5));
   return hasColumns ? lines : sorted;
+}
+
+function isBeside(line: Line, other: Line): boolean {
+  return line.right < other.left || other.right < line.left;
 }
 
 /** Some programs write first what they set in another font. */
