@@ -49,9 +49,11 @@ export async function requestEmbeddings(
   if (answer.status === 429 && service.patient) answer = await inTurn(() => postLater(service, texts));
   const refuse = () => new EmbeddingRefusal(service, answer);
   if (!answer.ok) throw refuse();
-  const { data } = parseReply(answer.body) ?? {};
-  // Some services report their errors as a success.
-  if (!Array.isArray(data) || data.length === 0) throw refuse();
+  const { data, error } = parseReply(answer.body) ?? {};
+  if (!Array.isArray(data) || data.length === 0) {
+    // Some services report their errors as a success. Anything else is not theirs, and nobody's to read.
+    throw error ? refuse() : unreadableReply();
+  }
   return readVectors(data, texts.length);
 }
 
@@ -85,6 +87,8 @@ async function post(service: EmbeddingConfig, input: readonly string[]): Promise
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
       body: JSON.stringify({ model, input }),
       signal: AbortSignal.timeout(EMBEDDING_TIMEOUT_MS),
+      // It could lead to what only this computer can reach, whose answer would be shown.
+      redirect: 'error',
     });
     return { ok: response.ok, status: response.status, body: await response.text() };
   } catch (error) {
@@ -114,12 +118,16 @@ interface EmbeddingItem {
 }
 
 /** A wrong address is often that of a web page. */
-function parseReply(text: string): { data?: EmbeddingItem[] } | null {
+function parseReply(text: string): { data?: EmbeddingItem[]; error?: unknown } | null {
   try {
     return JSON.parse(text);
   } catch {
-    throw new Error('向量服务的回答读不懂，请检查服务地址（多半以 /v1 结尾）');
+    throw unreadableReply();
   }
+}
+
+function unreadableReply(): Error {
+  return new Error('向量服务的回答读不懂，请检查服务地址（多半以 /v1 结尾）');
 }
 
 /** Items may come in any order and then carry their place. */

@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { EmbeddingConfig } from '../endpoints/embeddingSettings.ts';
 import { setEmbeddingTokenRefresher } from './embeddingRequest.ts';
@@ -68,6 +71,24 @@ it('says that a service cannot be reached, or that something else is there', asy
   await expect(embed(['a'], nowhere)).rejects.toThrow(/^连不上向量服务 http:\/\/127\.0\.0\.1:1：/);
   library.service().intercept = () => ({ type: 'text/html', body: Buffer.from('<html>') });
   await expect(embed(['a'], config())).rejects.toThrow('请检查服务地址');
+  library.service().intercept = () => ({ body: { disks: ['secret'] } });
+  await expect(embed(['a'], config())).rejects.toThrow(
+    /^向量服务的回答读不懂，请检查服务地址（多半以 \/v1 结尾）$/,
+  );
+});
+
+it('follows no service to another address', async () => {
+  const inner = createServer((_, response) => response.end('{"error":"secret"}')).listen(0, '127.0.0.1');
+  await once(inner, 'listening');
+  const { port } = inner.address() as AddressInfo;
+  const outer = createServer((_, response) =>
+    response.writeHead(307, { location: `http://127.0.0.1:${port}/` }).end(),
+  ).listen(0, '127.0.0.1');
+  await once(outer, 'listening');
+  const baseUrl = `http://127.0.0.1:${(outer.address() as AddressInfo).port}`;
+  const failure = await embed(['a'], { ...config(), baseUrl }).catch(String);
+  for (const server of [inner, outer]) server.close();
+  expect(failure).toContain(`连不上向量服务 ${baseUrl}`);
 });
 
 it('shortens the place of a passage, never the passage, to what a service takes', () => {
