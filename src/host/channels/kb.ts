@@ -47,7 +47,7 @@ export const kbHandlers: ChannelGroup<'kb'> = {
   'kb:indexStatus': indexStatus,
   'kb:reindex': reindexKnowledgeBase,
   'kb:openFileDialog': async () => {
-    const paths = await getMainWindow()?.chooseFiles(DOCUMENT_TYPES);
+    const paths = await getMainWindow()?.chooseFiles([...DOCUMENT_TYPES]);
     return paths ? Promise.all(paths.map(describeFile)) : null;
   },
   'kb:openFile': openDocument,

@@ -16,7 +16,8 @@ export async function openInBrowser(address: string): Promise<void> {
 
 /** Only the kinds that a knowledge base takes: whatever path a record holds, it must not start a program. */
 export async function openDocument(path: string): Promise<void> {
-  const isDocument = isAbsolute(path) && DOCUMENT_TYPES.includes(extname(path).slice(1).toLowerCase());
+  const extension = extname(path).toLowerCase();
+  const isDocument = isAbsolute(path) && DOCUMENT_TYPES.some((type) => extension === `.${type}`);
   if (!isDocument || !(await stat(path)).isFile()) throw new Error(`Not a document: ${path}`);
   await openWithSystem(path);
 }

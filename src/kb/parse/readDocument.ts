@@ -1,4 +1,5 @@
 import { log } from '../../shared/log.ts';
+import type { DocumentType } from '../../shared/records/knowledge.ts';
 import { checkLength, DAMAGED_FILE, type ParsedDocument, UnreadableFile } from './document.ts';
 import { parseDocx } from './docx.ts';
 import { parseEpub } from './epub.ts';
@@ -7,13 +8,19 @@ import { parsePdf } from './pdf/readPdf.ts';
 import { readTextFile } from './textFile.ts';
 import { readUnderlinedTitles } from './underlinedTitles.ts';
 
-/** Their libraries are loaded on first use. */
-const PARSERS: Record<string, (path: string, onPage: () => void) => Promise<ParsedDocument>> = {
+type Parser = (path: string, onPage: () => void) => Promise<ParsedDocument>;
+
+/** One for each kind that a base takes. Their libraries are loaded on first use. */
+const PARSERS: Record<Exclude<DocumentType, 'txt' | 'md'>, Parser> = {
   pdf: parsePdf,
   docx: parseDocx,
   epub: parseEpub,
   mobi: parseMobi,
 };
+
+function hasParser(fileType: string): fileType is keyof typeof PARSERS {
+  return Object.hasOwn(PARSERS, fileType);
+}
 
 const NOTHING_READ: Record<string, string> = {
   pdf: '这份 PDF 只有图片，没有文字',
@@ -31,10 +38,9 @@ export async function readDocument(
     checkLength(text.length);
     return fileType === 'txt' ? readUnderlinedTitles(text) : { text };
   }
-  const parse = Object.hasOwn(PARSERS, fileType) ? PARSERS[fileType] : undefined;
-  if (!parse) throw new Error(`Unsupported file type: ${fileType}`);
+  if (!hasParser(fileType)) throw new Error(`Unsupported file type: ${fileType}`);
   const kind = fileType.toUpperCase();
-  const document = await parse(path, onPage).catch((error) => {
+  const document = await PARSERS[fileType](path, onPage).catch((error) => {
     log.error(`[DocumentParser] ${kind} parse error:`, error);
     if (error instanceof UnreadableFile) throw error;
     // The system's own words tell of a file that is gone or locked.

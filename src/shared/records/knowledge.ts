@@ -1,5 +1,6 @@
 /** The kinds of files that a base takes, by their extensions. */
-export const DOCUMENT_TYPES = ['pdf', 'txt', 'md', 'docx', 'epub', 'mobi'];
+export const DOCUMENT_TYPES = ['pdf', 'txt', 'md', 'docx', 'epub', 'mobi'] as const;
+export type DocumentType = (typeof DOCUMENT_TYPES)[number];
 
 export interface KnowledgeBase {
   id: number;
