@@ -131,6 +131,9 @@ it.each([
 it('keeps a section that is called like a table of contents', () => {
   const content = '文件有名字。\n\n目录\n\n单级的\n\n多级的\n\n目录里是文件。';
   expect(splitByChapterHeadings(`第三章 文件\n\n${content}`)).toEqual([{ title: '第三章 文件', content }]);
+  expect(splitByChapterHeadings('目录\n\n文件有名字。')).toEqual([
+    { title: '目录', content: '文件有名字。' },
+  ]);
 });
 
 it('finds a table of contents that no heading announces, and another one behind the text', () => {
@@ -153,6 +156,15 @@ it.each([
   const chapters = splitByChapterHeadings(`${contents}\n\n${text}`);
   expect(chapters.slice(-3).map(({ title }) => title)).toEqual(['光', '糖', '水']);
   expect(JSON.stringify(chapters).match(/叶子|糖|水/g)).toHaveLength(6);
+});
+
+it('leaves out a table of contents that tells what each chapter is about', () => {
+  const chapters = ['第一章 光', '第二章 糖', '第三章 水'];
+  const contents = chapters.flatMap((title) => [title, `${title[4]}从哪里来`, `${title[4]}到哪里去`]);
+  const text = chapters.flatMap((title) => [title, '叶子吸收阳光。']);
+  expect(splitByChapterHeadings(['目录', ...contents, ...text].join('\n\n'))).toEqual(
+    chapters.map((title) => ({ title, content: '叶子吸收阳光。' })),
+  );
 });
 
 it('keeps all slides of a talk that lists its sections on each of them', () => {

@@ -141,10 +141,15 @@ export function withoutLastContents(paragraphs: string[]): string[] {
   return isContents ? paragraphs.slice(0, start) : paragraphs;
 }
 
-/** Most of them, since a title can be spelled in another way. What else looks like titles would be missed. */
+/**
+ * Most of them, since a title can be spelled in another way. What else looks like titles would be missed. Below the chapters
+ * can stand what they are about, which is no title.
+ */
 function comeAgain(listed: readonly Title[], text: readonly string[][]): boolean {
   const names = new Set(text.flat().map((line) => readTitle(line).name));
-  return listed.filter(({ name }) => names.has(name)).length > 0.5 * listed.length;
+  const chapters = listed.filter(isNumberedChapter);
+  const titles = chapters.length < SHORTEST_CONTENTS ? listed : chapters;
+  return titles.filter(({ name }) => names.has(name)).length > 0.5 * titles.length;
 }
 
 /** Chapters can open with a list of their own sections, below their number and title. */
@@ -189,7 +194,7 @@ function lengthWithPages(listed: readonly Title[][]): number {
  */
 function lengthWithoutPages(listed: readonly Title[][], next: Title): number {
   const top = listed.findIndex((titles) => titles.length > 0);
-  const again = listed.findIndex(([title], at) => at > top && title?.name === listed[top]![0]!.name);
+  const again = listed.findIndex(([title], at) => at > top && title && title.name === listed[top]![0]!.name);
   if (again > top) return again;
   const names = new Set<string>();
   const isRepeated = listed.map((titles) => {

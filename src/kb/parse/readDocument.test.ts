@@ -213,7 +213,8 @@ it.each([
     { text: '叶子又用它造糖，一部分存在根里。', y: 625 - 15 * page },
   ]);
   pages[0]!.push({ text: 'Chapter 1', y: 500 }, { text: '植物', y: 470 });
-  const { text } = await pdf(...pages);
+  const pictures = sections.map(() => []);
+  const { text } = await pdf(...pages, ...pictures);
   expect(text.match(/^(?:\d|CHAPTER) .+/gm)).toEqual(sections);
 });
 

@@ -19,7 +19,7 @@ export function withoutRunningHeads(pages: readonly Line[][], areSlides: boolean
   const apart = (lines: readonly Line[]) => linesApart(lines, usualStep, widest);
   const edges = pages.map((lines) => [apart(downwards(lines)), apart(downwards(lines).reverse())]);
   const numberings = findNumberings(edges);
-  const isAtUsualPlace = headPlace(edges);
+  const isAtUsualPlace = headPlace(edges, pages.filter(({ length }) => length > 0).length);
   const titles = new Set<string>();
   return pages.map((lines, page) => {
     for (const line of lines)
@@ -52,14 +52,14 @@ function isMadeOf(words: string, titles: ReadonlySet<string>, most = 3): boolean
 
 /**
  * Tells whether most pages have a line of this size at this height, as heads are printed. One that names the section which
- * begins on its page is often no other page's.
+ * begins on its page is often no other page's. `pageCount` is that of the pages with text.
  */
-function headPlace(edges: readonly Line[][][]): (line: Line) => boolean {
+function headPlace(edges: readonly Line[][][], pageCount: number): (line: Line) => boolean {
   const counts = new Map<string, number>();
   const placeOf = ({ base, size }: Line) => `${Math.round(base)} ${Math.round(size)}`;
   for (const place of edges.flatMap((sides) => [...new Set(sides.flat().map(placeOf))]))
     counts.set(place, (counts.get(place) ?? 0) + 1);
-  return (line) => (counts.get(placeOf(line)) ?? 0) > edges.length / 2;
+  return (line) => (counts.get(placeOf(line)) ?? 0) > pageCount / 2;
 }
 
 function downwards(lines: readonly Line[]): Line[] {
