@@ -66,11 +66,15 @@ export function joinSections(all: readonly Section[]): DocumentChapter[] {
   const lowest = chapterLevel(named, lengthOf(sections));
   const chapters: DocumentChapter[] = [];
   const open: Heading[] = [];
+  /** Texts list it on one level with its chapters. */
+  let part: string | undefined;
   for (const { level, ...section } of sections) {
     while (open.length > 0 && open.at(-1)!.level >= level) open.pop();
     const last = chapters.at(-1);
+    const isPart = readTitle(section.title).rank === 0;
     if (last && level > lowest) last.content += `\n\n${withTitle(section)}`;
-    else chapters.push({ ...section, within: open.at(-1)?.title });
+    else chapters.push({ ...section, within: open.at(-1)?.title ?? (isPart ? undefined : part) });
+    if (isPart) part = section.title;
     open.push({ title: section.title, level });
   }
   return chapters;

@@ -284,6 +284,21 @@ it('finds the headings of a PDF by their larger letters, and tells which pages h
   expect(notice).toBe('第 4–6 页没有文字，可能是扫描的图片');
 });
 
+it('takes the author of a talk for none of its chapters', async () => {
+  const title = [
+    { text: '光的旅行', y: 300, size: 20 },
+    { text: '王老师', y: 200, size: 16 },
+  ];
+  const points = Array.from({ length: 100 }, (_, i) => `第${i}点说叶子怎样吸收阳光，又怎样造糖`);
+  const { titles } = await pdf(
+    title,
+    printed(...points.slice(0, 40)),
+    printed(...points.slice(40, 80)),
+    printed(...points.slice(80)),
+  );
+  expect(titles).toEqual(['光的旅行']);
+});
+
 it('calls the chapters that a PDF lists as they stand in its text', async () => {
   const text = printed(
     ...Array.from({ length: 40 }, (_, i) => `第${i}句说叶子怎样吸收阳光，又怎样把水和空气变成糖。`),

@@ -244,9 +244,9 @@ it('goes on with a chapter whose title stands at the head of each page', () => {
   ].map(page);
   expect(cut(text.join('\n\n'))).toEqual([
     '第一部 光|300',
-    '第一章 光反应|2129',
+    '第一部 光 · 第一章 光反应|2129',
     '第二部 糖|300',
-    '第一章 光反应|300',
+    '第二部 糖 · 第一章 光反应|300',
     'Chapter 2|300',
     'Chapter 3 Sugar 12|601',
     '附录 1|300',
