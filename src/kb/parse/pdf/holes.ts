@@ -46,5 +46,10 @@ function findFormula(pieces: Row, start: number, hole: PdfText, size: number): R
   const isFull =
     formula.some((piece) => leftOf(piece) - leftOf(hole) < WIDEST_EDGE * size) &&
     formula.some((piece) => rightOf(hole) - rightOf(piece) < WIDEST_EDGE * size);
-  return isFull ? formula : [];
+  // What only stands above or below belongs to another line.
+  const heights = formula.filter(isWord).map((piece) => (baseOf(piece) - baseOf(hole)) / size);
+  const isOnLine =
+    heights.some((height) => Math.abs(height) < 0.1) ||
+    (heights.some((height) => height > 0) && heights.some((height) => height < 0));
+  return isFull && isOnLine ? formula : [];
 }
