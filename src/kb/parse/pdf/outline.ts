@@ -46,7 +46,7 @@ function flatten(entries: readonly Entry[], level: number): Chapter[] {
 
 /** Talks list their sections again before each of them, or beside each slide. None begins there. */
 function removeAgendas(all: PdfParagraph[], sections: readonly Chapter[]): void {
-  const nameOf = (title: string) => lettersOf(title).replace(/^[\d.]+/, '');
+  const nameOf = (title: string) => lettersOf(title).replace(/^[\d.]+(?=\p{L})/u, '');
   const names = new Set(sections.map(({ title }) => nameOf(title)));
   const isListed = ({ text }: PdfParagraph) => names.has(nameOf(text)) || isContentsHeading(text);
   const counts = new Map<number, number>();
