@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NodeInput, NodePatch } from '../../shared/records/mindmap.ts';
+import type { NodeInput, NodePatch, ViewState } from '../../shared/records/mindmap.ts';
 import { getDatabase } from '../index.ts';
 import { useTemporaryDatabase } from '../temporaryDatabase.fixture.ts';
 import {
@@ -39,7 +39,9 @@ test('a new map has its defaults and whole-second times', () => {
 test('the list has the beginning of a text of any length, and the map keeps all of it', () => {
   const title = '光'.repeat(20_000);
   const { id } = createMindmap({ title, description: title });
+  updateMindmap({ id, view_state: { zoom: 1, panX: 0, panY: 0, note: title } as ViewState });
   const [listed] = listMindmaps();
+  expect(listed!.view_state).toBe('{"zoom":1,"panX":0,"panY":0}');
   for (const text of [listed!.title, listed!.description]) {
     expect(text.length).toBeLessThan(20_000);
     expect(title.startsWith(text)).toBe(true);

@@ -47,11 +47,17 @@ const MINDMAP_WRITERS: Writers<MindmapPatch> = {
   view_state: asJson,
 };
 
-/** Characters of a title or a description. Whole ones of megabytes would keep the list from every page. */
+/** Characters of a text. Whole ones of megabytes would keep the list from every page. */
 const LISTED_LENGTH = 10_000;
 
-const LISTED = Object.keys(TABLES.mindmaps.columns).map((column) =>
-  ['title', 'description'].includes(column) ? `SUBSTR(${column}, 1, ${LISTED_LENGTH}) AS ${column}` : column,
+const LISTED_TEXTS: Partial<Record<string, string>> = {
+  title: `SUBSTR(title, 1, ${LISTED_LENGTH})`,
+  description: `SUBSTR(description, 1, ${LISTED_LENGTH})`,
+  // Half of it would be nothing that can be read.
+  view_state: `CASE WHEN OCTET_LENGTH(view_state) <= ${LISTED_LENGTH} THEN view_state END`,
+};
+const LISTED = Object.keys(TABLES.mindmaps.columns).map(
+  (column) => `${LISTED_TEXTS[column] ?? column} AS ${column}`,
 );
 
 /** With the beginnings of long texts. */
