@@ -13,8 +13,8 @@ const PATIENCE_MS = 15_000;
 let look: Promise<boolean> | null = null;
 
 /** Returns when writing is possible, or not in sight. */
-export async function untilFree(): Promise<void> {
-  const end = Date.now() + PATIENCE_MS;
+export async function untilFree(patience = PATIENCE_MS): Promise<void> {
+  const end = Date.now() + patience;
   let isFree = canWrite();
   while (!isFree && Date.now() < end) {
     look ??= pause(LOOK_AGAIN_MS).then(() => {
