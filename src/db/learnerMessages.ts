@@ -63,7 +63,7 @@ function readSaid(messages: readonly SessionMessage[]): Said[] {
   let isAsked = false;
   return messages.flatMap((message) => {
     // What is damaged in one class must not end all others.
-    if (!isRecord(message)) return [];
+    if (!isRecord(message) || typeof message.content !== 'string') return [];
     const { role, action = '', content, quiz } = message;
     if (role === 'user') return { message, isAnswer: isAsked };
     if (role === 'assistant' && !quiz) isAsked = ASKING_ACTIONS.has(action) || /[?？]\s*$/.test(content);

@@ -4,6 +4,7 @@ import Database from 'better-sqlite3';
 import { expect, it, vi } from 'vitest';
 import { closeDatabase, getDatabase } from './index.ts';
 import { failDocument, getDocument, insertDocument, setDocumentStatus } from './knowledge/documents.ts';
+import { listEarlierMessages } from './learnerMessages.ts';
 import { createMindmap, listMindmaps, updateMindmap } from './maps/mindmaps.ts';
 import { appendMessages, insertSession, listSessions } from './sessions.ts';
 import { explainStorageFailure, noteEnd } from './storageFailure.ts';
@@ -29,13 +30,17 @@ it('lists every class though one is damaged, and lets that one go on', () => {
     mindmap_id: 1,
     agent_id: null,
   };
-  const [{ id }] = [insertSession(session), insertSession(session)];
+  const [{ id }, other] = [insertSession(session), insertSession(session)];
   getDatabase()
     .prepare(`UPDATE learning_sessions SET messages = '[{', unanswered = '{"id' WHERE id = ?`)
     .run(id);
   expect(listSessions(1)).toHaveLength(2);
   failUnanswered('应用中断');
   expect(appendMessages(id, [{ role: 'user', content: '继续' }])).toHaveLength(1);
+  getDatabase()
+    .prepare('UPDATE learning_sessions SET attended_at = 1, messages = ? WHERE id = ?')
+    .run('[null, {"role":"user"}, {"role":"user","content":"我怕公式"}]', id);
+  expect(listEarlierMessages(other).map(({ message }) => message.content)).toEqual(['我怕公式']);
 });
 
 it('writes down how work has ended once another program lets go of the database', () => {
