@@ -174,6 +174,12 @@ it('stays on the list when somebody goes there while the program asks for a prov
   await page.reload();
   await page.getByTitle('思维导图列表').click();
   await page.getByText('我的思维导图').waitFor();
+
+  // With no map open, the list itself would lead on to the newest one.
+  await host.invoke('settings:setSetting', 'open_workspaces', { ids: [], activeId: null });
+  await page.reload();
+  await page.getByTitle('思维导图列表').click();
+  await page.locator('.mindmap-card').first().waitFor();
 });
 
 it('says in a browser that is too old for its code which ones it needs', async () => {

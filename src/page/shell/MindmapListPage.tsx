@@ -13,14 +13,14 @@ import { Tabs } from '../ui/Tabs.tsx';
 import { createTitledMap } from '../workspace/newMap.ts';
 import { closeWorkspace, workspaces } from '../workspace/registry.ts';
 import { MapCard } from './MapCard.tsx';
-import { navigateTo, wasEditorShown } from './navigation.ts';
+import { navigateTo, wasPageShown } from './navigation.ts';
 
 const ExamDialog = onDemand(async () => (await import('../planner/exam/ExamDialog.tsx')).ExamDialog);
 const InsightDialog = onDemand(
   async () => (await import('../planner/insight/InsightDialog.tsx')).InsightDialog,
 );
 
-/** Only the first visit may go straight on to a map, and not when the user has just closed one. */
+/** Only the first visit may go straight on to a map, and not once somebody has gone to a page. */
 let visited = false;
 
 export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void }) {
@@ -71,13 +71,13 @@ export function MindmapListPage(props: { onSelect: (mindmap: Mindmap) => void })
     void insights.reload();
   };
 
-  let goesOn = !visited && !wasEditorShown();
+  let goesOn = !visited;
   visited = true;
   createEffect(
     on(maps, (list) => {
       if (!list) return;
       const latest = current()[0];
-      if (goesOn && workspaces().length === 0 && latest) props.onSelect(latest);
+      if (goesOn && !wasPageShown() && workspaces().length === 0 && latest) props.onSelect(latest);
       goesOn = false;
     }),
   );

@@ -22,12 +22,9 @@ const VISITS_KEY = 'visits';
 /** The pages to which the back button leads, the latest one last. */
 let before: Visit[] = [];
 let pageShown = false;
-let editorShown = false;
 
 /** Whether anybody has gone to a page since the program was loaded. */
 export const wasPageShown = () => pageShown;
-/** Whether a map has been on screen since the page was loaded. */
-export const wasEditorShown = () => editorShown;
 
 export function navigateTo(page: PageName, reviewed: ReviewedNode | null = null): void {
   if (page !== currentPage()) leadBackTo({ page: currentPage(), reviewed: reviewedNode() });
@@ -37,7 +34,6 @@ export function navigateTo(page: PageName, reviewed: ReviewedNode | null = null)
 /** Takes the place of the page before, to which nobody wants to go back. */
 export function showPage(page: PageName, reviewed: ReviewedNode | null = null): void {
   pageShown = true;
-  editorShown ||= page === 'editor';
   setEditorPageShown(page === 'editor');
   batch(() => {
     setReviewedNode(reviewed);
