@@ -146,7 +146,7 @@ export function MindmapEditorPage(props: { ws: Workspace }) {
           </>
         )}
       </Show>
-      <Show when={mindmapState.nodes.size === 0 && scope.undo.canUndo()}>
+      <Show when={mindmapState.nodes.size === 0 && scope.undo.hasEmptiedMap()}>
         <EmptyMapHint />
       </Show>
       <AnimationNote />

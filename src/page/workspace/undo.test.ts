@@ -106,6 +106,17 @@ it('passes over what another device has deleted, and still has it when it comes 
   expect(map.pageMap()).toEqual(map.hostMap());
 });
 
+it('promises all cards back only where the newest step has deleted them', async () => {
+  const { scope, keys, host } = map;
+  await scope.edits.deleteSubtree(keys.a1);
+  const elsewhere = deleteBranches(map.mindmap.id, [Number(keys.图)]);
+  await scope.follow(elsewhere);
+  expect([scope.undo.canUndo(), scope.undo.hasEmptiedMap()]).toEqual([true, false]);
+  await scope.follow(await host.api.db.takeBack(elsewhere));
+  await scope.edits.deleteSubtree(keys.图);
+  expect(scope.undo.hasEmptiedMap()).toBe(true);
+});
+
 it('leaves a lecture alone that another device has written since', async () => {
   const { scope, keys } = map;
   await scope.edits.editNode(keys.B, { title: '乙', description: '先写的' });

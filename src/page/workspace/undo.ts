@@ -70,6 +70,8 @@ export function createUndoManager(map: OpenMap) {
   return {
     canUndo: () => history().undo.length > 0,
     canRedo: () => history().redo.length > 0,
+    /** Whether the newest step here has deleted the root, and all cards with it. */
+    hasEmptiedMap: () => hasDeletedRoot(history().undo.at(-1)),
     undo: () => map.inTurn(async () => void ((await step('undo')) && (await passMarkers('undo')))),
     redo: () =>
       map.inTurn(async () => {
@@ -113,6 +115,11 @@ export function createUndoManager(map: OpenMap) {
 }
 
 export type UndoManager = ReturnType<typeof createUndoManager>;
+
+function hasDeletedRoot(entry: Entry | undefined): boolean {
+  if (!entry || 'turn' in entry) return false;
+  return entry.change.nodes.some(({ before, after }) => !after && before.node_type === 'root');
+}
 
 /** The card that a step has folded or unfolded, which then keeps its place. */
 function foldedCard({ nodes }: MapChange): string | undefined {
