@@ -7,7 +7,7 @@ import { createCardUiState } from '../canvas/card/state.ts';
 import { createCanvasViewStore, createMindmapStore } from '../canvas/stores.ts';
 import { createPlaybackController } from '../slides/playback/controller.ts';
 import { createAudioPlayer } from '../voice/audioPlayer.ts';
-import { showAnswer } from './answers.ts';
+import { markCards, showAnswer } from './answers.ts';
 import { createDecks } from './decks.ts';
 import { createMapEdits } from './edits.ts';
 import { createMapCopy } from './mapCopy.ts';
@@ -91,12 +91,12 @@ export function createWorkspaceScope() {
     inTurn,
     relayout,
     /**
-     * Shows what AI has written on the map, if the map is shown at all, and takes the user to the first new card, unless a
-     * lecture or a recall is going on.
+     * Shows what AI has written on the map, and takes the user to the first new card, unless a lecture or a recall is going
+     * on. A map that was not read yet will have the cards; until then only their marks are kept.
      */
     showAnswer: (change: MapChange, goThere = false) =>
       inTurn(async () => {
-        if (!mm.mindmapState.mindmap) return;
+        if (!mm.mindmapState.mindmap) return markCards(map, change);
         modelSteps.know(change.version);
         const isBusy = playback.active() || cv.canvasState.recallHidden !== null;
         showAnswer(map, undo, change, goThere && !isBusy);

@@ -172,6 +172,19 @@ describe('an answer that the host has put on the map', () => {
     expect(undo.canUndo()).toBe(false);
   });
 
+  it('is highlighted, too, on an open map that is shown only later', async () => {
+    const { mindmap, keys } = createTestMap();
+    const later = openWorkspace(mindmap).scope;
+    complete(start('expand', { mindmap_id: mindmap.id, node_id: Number(keys.A) }), {
+      nodes: [{ title: '折射' }],
+    });
+    await eventually(() => expect(later.cv.canvasState.highlightedNodeIds.size).toBe(1));
+    workspaces().at(-1)!.attachEngine(createTestCanvas(later));
+    await later.inTurn(async () => {});
+    const marked = [...later.cv.canvasState.highlightedNodeIds];
+    expect(marked.map((key) => later.mm.mindmapState.nodes.get(key)?.title)).toEqual(['折射']);
+  });
+
   it.each([
     ['who has asked here', true, null, '折射'],
     ['who has turned to another card', true, 'B', 'B'],
