@@ -21,6 +21,9 @@ describe('math in Markdown', () => {
     ['\\(\\begin{matrix}1&2\\\\3&4\\end{matrix}\\)', '1 2 3 4'],
     ['"$x>0$"是"\\(x^2>0\\)"的条件，则$x=$____，$y=$( )', '"x > 0"是"x² > 0"的条件，则x =____，y =( )'],
     ['距离$x$($\\mathrm{m}$)，so $$\nx=1\n$$', '距离$x$(m)，so\n\nx = 1'],
+    ['电压$U=220$V，$v=3$m/s，H$_2$O，直线$y=kx$(k≠0)', '电压U = 220V，v = 3m/s，H₂O，直线y = kx(k≠0)'],
+    ['设 $ v = \\frac{\\text{路程}}{t} $，$$ 利润 = 收入 - 成本 $$', '设 v = 路程/t，\n\n利润 = 收入 - 成本'],
+    ["\\(f\\)'s zero", "f's zero"],
     ['变量 $A、转义 \\( 和公式 $x^2$、\\(a_1\\)', '变量 $A、转义 \\( 和公式 x²、a₁'],
     ['echo $$ 给出进程号。$$a_1$$', 'echo $$ 给出进程号。\n\na₁'],
   ])('%j', (text, expected) => expect(renderMathAsText(text)).toBe(expected));
@@ -37,16 +40,18 @@ describe('math in Markdown', () => {
     'Makefile 里的 $<、$^ 和 $@',
     '$total=$price*$n; $$name=1; $$other=2; "{$a}_{$b}"',
     'if ($s =~ /^(\\w+)$/) { $h{a}=$h{b}; print "$1-$2\\n"; }',
-    'grep { !$seen{$_}++ } @a; $s !~ /^$name$/; grep "$USER-x$" /tmp/$NAME.$$',
+    'grep { !$seen{$_}++ } @a; $s !~ /^$name$/; tmp=/tmp/a.$$; rm $tmp /tmp/b.$$',
     's/\\([a-z]*\\) \\([0-9]*\\)/\\2-\\1/',
     "grep '\\(jpg\\|png\\)$'，grep '\\[a_b\\]'，x\\(ab\\)\\1",
     '\\(\\d{3}\\)-\\d+，a$|^b$，行尾 /a$/，空行 /^$/',
+    'LaTeX 的公式写在 $$ 和 $$、\\( 和 \\) 或 \\[ 和 \\] 之间',
+    "expr \\( 1 + 2 \\) \\* 3，sed 's/.*\\(ERROR\\).*/\\1/'",
     '$5/月，$10/年，US$5-8 或 HK$40-60',
   ])('leaves the program or price %j as it is', (text) => expect(renderMathAsText(text)).toBe(text));
 
-  it('reads a long text of unclosed marks in one pass', () => {
+  it.each(['\\[ \\( $$ ``` ', '\\) 水 ', '$ a', '-'])('reads a long text of "%s" in one pass', (marks) => {
     const before = process.cpuUsage();
-    renderMathAsText('\\[ \\( $$ ``` '.repeat(50_000));
+    renderMathAsText(`\\( ${marks.repeat(50_000)} $x\\)`);
     expect(process.cpuUsage(before).user).toBeLessThan(2_000_000);
   });
 });

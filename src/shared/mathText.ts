@@ -7,33 +7,24 @@ import { latexToUnicode, tidyMathSpacing } from './latex.ts';
 const MATH_PLACEHOLDER_MARK = '\0';
 const MATH_CHARACTER = /[\\^_{}=<>/*+\-≈≡≤≥≠×÷√∑∏∞]/;
 
-/** Only LaTeX is written so: it is a formula whatever stands beside it, as in "$10^3$kg" and "$\mu$m". */
-const SURE_LATEX = /[\^_](?:\{|\\[a-z]{2})|\\[A-Za-z]{2,}\{|\^[-+]?\d+$|^[\d.]*\\[A-Za-z]{2,}$/;
+/** Words between marks that a text speaks of, as in "from $$ to $$". Formulas have them in LaTeX or an equation. */
+const PROSE = /^\s(?=.*\p{Script=Han})[^\\=]*\s$/su;
+/** Search patterns, prompts and the options of `find` have these, and no formula. */
+const PROGRAM_SIGN =
+  /(?<!\\)\\(?:[dwse](?![A-Za-z])|\d)|\.[*+?]|\[(?:\^|a-z|A-Z|0-9)|(?<!\\)\b[a-z]{2,}\\\|[a-z]|^\s*-[a-z]{4}|[=!]~ ?[ms]|~ ?\//;
 
-/** Formulas touch their signs, or have a blank at both. After a prompt there is a command, or what it sets. */
-const SPACED_FORMULA = /^ (?![a-z]{2,}[ ./]|[A-Z_]{3,}=)[\\\w([|][^\n\u3400-\u9fff]* $/;
-/** No formula begins or ends so, or has these in it, but what lies between two variables or two ends of a pattern. */
-const BETWEEN_VARIABLES =
-  /^(?:[\s/'`;)，、；：）”」]|\|\^|\{[A-Za-z_]{2}|[^{]*[^{\\]\})|[\s\\(（、，；：]$|[\n。"]|\s'|\/\^|[=!]~/;
-/** Behind a `$` it begins a variable, as in "$HOME/bin:$PATH". Exercises have "$x=$____" and "$x=$( )". */
-const VARIABLE = /^(?:[A-Za-z{@#]|_(?!_)|\([A-Za-z(<./])/;
-/** "echo $$" and "/tmp/$$.log" give the number of the process. */
-const BEFORE_PROCESS = /[A-Za-z\d] $|[/.\w-]$/;
-const AFTER_PROCESS = /^[ /.;&|)'"，。；、]|^\n.*\S ?$/s;
+/** Formulas touch both signs, or neither. */
+const TOUCHES_ONE = /^\s.*\S$|^\S.*\s$|\n/;
+/** What lies between two variables or patterns begins or ends so, and no formula. */
+const BETWEEN_VARIABLES = /^(?:[/'"`;:)，。；、]|\|\^|\{[A-Za-z_]{2})|(?:[/"`\\(@~^，。；、]|[^\w)]')$/;
+/** Behind a `$` it begins a variable. Exercises have "$x=$____" and "$x=$( )". */
+const VARIABLE = /^(?:[A-Za-z$]|_(?!_)|\([A-Za-z(]{2})/;
+/** Units follow formulas that end so, as in "$m=5$kg" and "$3\mu$m". */
+const BEFORE_UNIT = /(?:[\d)\]}]|\\[A-Za-z]{2,})$/;
 
-/** What stands between the brackets of search patterns and of `find`, and in no formula. */
-const PATTERN_SIGNS = [
-  /(?<!\\)\\(?:[dwsbe](?![A-Za-z])|\d)/,
-  /\.[*+?]|[a-z\])]\*$/,
-  /\[(?:\^|a-z|A-Z|0-9)/,
-  /(?<![\\A-Za-z])[a-z]{2,}\\\|[a-z]{2}/,
-  /^\s+(?:! )?-[a-z]{4,} /,
-];
-/** Brackets there belong to a pattern, too. In "\(a\)/\(b\)" and "\(a\)/2" the slash divides. */
-const BEFORE_PATTERN = /['^]$|(?<!\\\))\/$/;
-const AFTER_PATTERN = /^(?:'|\\[\d{]|\/(?!\\\(|\d))/;
-/** What stands at both sides, where a pattern begins or ends in quotes. Whole formulas stand in them as well. */
-const QUOTED_PATTERN = /^(?:"[\w\\*[^.]|[\w\]*^.]")$/;
+/** Brackets there belong to a pattern, or to `expr`. In "\(a\)/\(b\)" and "\(a\)/2" the slash divides. */
+const BEFORE_PATTERN = /['^]$|[.\\]\* ?$|(?<!\\\))\/$/;
+const AFTER_PATTERN = /^(?:'(?!s)| ?\\[\d{*]|\/(?!\\\(|\d))/;
 
 /** How much of the text beside a span tells what it is. */
 const BESIDE_CHARS = 3;
@@ -58,8 +49,8 @@ export function renderMathAsText(text: string | null | undefined): string {
   let out = text.replaceAll(MATH_PLACEHOLDER_MARK, '');
   out = replaceSpans(out, '```', '```', 0, (inside) => protect(`\`\`\`${inside}\`\`\``));
   out = out.replace(/`[^`\n]*`/g, protect);
-  out = replaceSpans(out, '$$', '$$', 0, (inside, before, after) =>
-    isBetweenProcesses(inside, before, after) ? null : displayMath(inside),
+  out = replaceSpans(out, '$$', '$$', 0, (inside, _, after) =>
+    isBetweenVariables(inside, after) ? null : displayMath(inside),
   );
   out = replaceSpans(out, '\\[', '\\]', 1, (inside, before, after) =>
     isPattern(inside, before, after) ? null : displayMath(inside),
@@ -88,32 +79,22 @@ function inlineMath(inside: string): string | null {
 }
 
 function dollarMath(inside: string, before: string, after: string): string | null {
-  // Its second sign begins nothing, whatever follows.
-  if (/^[A-Za-z]$/.test(inside)) return `$${inside}$`;
   // A digit right after the closing sign means two prices, as in "$5-$10".
-  if (/(?:\\|:~)$/.test(before) || /^\d/.test(after)) return null;
-  if (BETWEEN_VARIABLES.test(inside) && !SPACED_FORMULA.test(inside)) return null;
-  if (count(inside, /(?<!\\)\{/g) !== count(inside, /(?<!\\)\}/g)) return null;
-  const isName = /^['"$/]/.test(after) && /^[A-Za-z]{3}/.test(inside);
-  const isProgram = isName || VARIABLE.test(after) || hasPatternSign(inside);
-  if (isProgram && !SURE_LATEX.test(inside)) return null;
+  if (/\\$|:~$/.test(before) || /^\d/.test(after)) return null;
+  if (TOUCHES_ONE.test(inside) || isBetweenVariables(inside, after)) return null;
   return MATH_CHARACTER.test(inside) ? inlineMath(inside) : `$${inside}$`;
 }
 
-const count = (text: string, sign: RegExp) => text.match(sign)?.length;
-
-function isBetweenProcesses(inside: string, before: string, after: string): boolean {
-  const isProcess = BEFORE_PROCESS.test(before) && AFTER_PROCESS.test(inside);
-  return (isProcess || VARIABLE.test(after)) && !SURE_LATEX.test(inside);
+function isBetweenVariables(inside: string, after: string): boolean {
+  const isVariable = after.startsWith('{') || (VARIABLE.test(after) && !BEFORE_UNIT.test(inside));
+  return isVariable || BETWEEN_VARIABLES.test(inside) || isProgram(inside);
 }
-
-const hasPatternSign = (inside: string) => PATTERN_SIGNS.some((sign) => sign.test(inside));
 
 function isPattern(inside: string, before: string, after: string): boolean {
-  const sides = `${before.slice(-1)}${after.slice(0, 1)}`;
-  const isBeside = BEFORE_PATTERN.test(before) || AFTER_PATTERN.test(after) || QUOTED_PATTERN.test(sides);
-  return hasPatternSign(inside) || (isBeside && !SURE_LATEX.test(inside));
+  return BEFORE_PATTERN.test(before) || AFTER_PATTERN.test(after) || isProgram(inside);
 }
+
+const isProgram = (inside: string) => PROSE.test(inside) || PROGRAM_SIGN.test(inside);
 
 /**
  * Replaces every span from an opening mark to the next closing one. A pattern would look for the missing end of each
