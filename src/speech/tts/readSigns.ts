@@ -31,16 +31,16 @@ const WORDS: [RegExp, string][] = [
 const NEGATIVE = [
   /[−-](?<![\p{L}\p{N})²³%]\s*[−-])(?=\d)/gu,
   /[−-](?<=\p{Script=Han}(?:−|\s+[−-]))(?=\d)/gu,
-  /-(?<=[是为到至于在约达得取和与或即比的数加减乘以]-)(?=\d)/gu,
-  /-(?<=\p{Script=Han}-)(?=\d+(?:\.\d|\s?[°℃%]))/gu,
+  /-(?<=[是为到至于在约达得取作回和与或即比的数加减乘以]-)(?=\d)/gu,
+  /-(?<=\p{Script=Han}-)(?=\d+(?:\.\d|\s?[°℃%元米]))/gu,
 ];
 
 /** What lies between Chinese words: a formula, or "1918 - 1939" and "3 - 5". */
 const PIECE = /[^\p{Script=Han}，。；：！？、\n]+/gu;
 const OPERATOR = /[=+×÷±≈≠≤≥√²³]/;
-/** A letter for a number, and no unit as in "3 - 5 V" and "5°C". */
-const VARIABLE = /(?<![\p{L}°]|\d\s?)[A-Za-z\p{Script=Greek}](?!\p{L})|(?<=\d)[a-dijknpqrxyz](?!\p{L})/u;
 const SPACED_MINUS = / - (?<=[\p{L}\p{N})²³%|] - )(?=[\p{L}\p{N}(√|−-])/gu;
+/** From one number, or amount as in "5°C - 9°C", to another. */
+const RANGE = /\d\s?(?:[°℃%]C?|[a-z]{2,}|[gmsAVW])? - \d/;
 /** In an equation, between a variable and something else, or before the result. */
 const TIGHT_MINUS =
   /-(?:(?<=(?<!\p{L})[a-df-z]-|[)²³]-)(?=[\d(]|[a-z](?!\p{L}))|(?<=\d-)(?=[a-z](?!\p{L})|[\d.]+\s*=))/gu;
@@ -57,8 +57,8 @@ export function readSigns(text: string): string {
 }
 
 function readPiece(piece: string): string {
-  const read = OPERATOR.test(piece) ? piece.replace(TIGHT_MINUS, '减') : piece;
-  return OPERATOR.test(piece) || VARIABLE.test(piece) ? read.replace(SPACED_MINUS, '减') : read;
+  if (OPERATOR.test(piece)) return piece.replace(TIGHT_MINUS, '减').replace(SPACED_MINUS, '减');
+  return RANGE.test(piece) ? piece : piece.replace(SPACED_MINUS, '减');
 }
 
 /** Between Chinese words it is a dash, unless they stand in an equation. */
