@@ -322,7 +322,7 @@ test.each([
 );
 
 test.each([
-  [['光反应'], { playbill: ['光反应'] }, '**光反应**\n\n讲光反应。\n\n---\n\n分为两步。'],
+  [['光反应'], { playbill: ['光反应'] }, '分为两步。\n\n---\n\n**光反应**\n\n讲光反应。'],
   [['光反应'], { reply: '' }, '分为两步。\n\n---\n\n**光反应**\n\n讲光反应。'],
   [[], { playbill: ['不存在'] }, '讲一段。'],
 ])('the summary of a card without slides is said beside %j', async (titles, change, heard) => {

@@ -51,7 +51,7 @@ function isCorrection(proposals: readonly NodeProposal[], played: readonly numbe
   );
 }
 
-/** The cards that the tutor names, then the new ones that he doesn't. Without a list of his there is none. */
+/** The cards that the tutor names, and the new ones that he doesn't. Without a list of his there is none. */
 function resolvePlaybill(
   mindmapId: number,
   playbill: readonly (number | string)[],
@@ -68,7 +68,14 @@ function resolvePlaybill(
   const made = changes.filter(({ type }) => type === 'create').map(({ nodeId }) => nodeId);
   // Summaries alone would take the place of what the tutor says himself.
   if (played.size === 0 && !made.some(cardText)) return [];
-  return [...new Set([...played, ...made])];
+  const order = [...played];
+  // What stands above other cards was made before them, and leads in to them.
+  let next: number | undefined;
+  for (const id of made.reverse()) {
+    if (!played.has(id)) order.splice(next === undefined ? order.length : order.indexOf(next), 0, id);
+    next = id;
+  }
+  return order;
 }
 
 /** What is said on the slides of a card. */
