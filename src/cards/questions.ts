@@ -8,7 +8,7 @@ import { insertExchange, listConversation, readMaterialsOf } from '../db/cards/q
 import { getCourse } from '../db/course/courses.ts';
 import { storeTogether } from '../db/storeTogether.ts';
 import { retrieveContext } from '../kb/search/retrieve.ts';
-import { trimmedText } from '../shared/looseValues.ts';
+import { trimmedText, typedText } from '../shared/looseValues.ts';
 import type { ReviewMaterial } from '../shared/records/reviewQuestion.ts';
 import { clipMaterials } from './materials.ts';
 import {
@@ -40,7 +40,7 @@ export interface ReviewQuestion {
 const underWay = new Map<string, Promise<string>>();
 
 export async function ask(asked: ReviewQuestion): Promise<string> {
-  const question = trimmedText(asked.question);
+  const question = typedText(asked.question);
   if (!question) throw new Error('提问不能为空');
   const subject = resolveSubject(asked.card_id, asked.node_id);
   const thread = findOpenThread(subject.ids, asked.round_id);

@@ -9,6 +9,14 @@ export function trimmedText(value: unknown): string {
   return asText(value).trim();
 }
 
+/** What somebody has said in a text box. Several lines keep the indent of the first: they may be a program. */
+export function typedText(value: unknown): string {
+  const text = asText(value)
+    .replace(/^\s*\n/, '')
+    .trimEnd();
+  return text.includes('\n') ? text : text.trim();
+}
+
 /** Models write short answers as numbers too. */
 export function textOrNumber(value: unknown): string {
   return typeof value === 'number' ? String(value) : trimmedText(value);

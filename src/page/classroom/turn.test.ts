@@ -56,6 +56,12 @@ it.each<[string, Partial<Talk>, TalkEvent[], object]>([
     { draft: '', turn: { stage: 'held', said: { answer: '懂了', paper: null } } },
   ],
   [
+    'a program with all its indents',
+    { draft: '\n  if a:\n    b\n\n' },
+    [sent],
+    { turn: { said: { answer: '  if a:\n    b' } } },
+  ],
+  [
     'a quote, each line marked, and the words on it',
     { quote: '甲\n乙', draft: '为什么' },
     [sent],

@@ -9,6 +9,7 @@
  * that has brought it to the host is over, or when the page has come to it later, the class has the last word: a turn that
  * is neither answered nor thought about there returns to the text box.
  */
+import { typedText } from '../../shared/looseValues.ts';
 import type {
   LearningSession,
   QuizPick,
@@ -157,7 +158,7 @@ function ask(talk: Talk, turn: Turn): Talk {
 function wordsOf(talk: Talk): Said {
   const { draft, quote, doubts, teachMode } = talk;
   const quoted = quote ? quote.replace(/^/gm, '> ') : '';
-  const answer = [quoted, draft.trim()].filter(Boolean).join('\n\n');
+  const answer = [quoted, typedText(draft)].filter(Boolean).join('\n\n');
   const ticked = talk.messages.findLastIndex((message) => picksIn(message, talk.picks).length > 0);
   const paper = ticked >= 0 ? ticked : blankPaper(talk.messages);
   const isEmpty = answer === '' && doubts.length === 0 && paper === null;

@@ -1,6 +1,7 @@
 /** What the learner asks about the card or the node in front of him, and the filing of all answers into the maps. */
 import { createEffect, createMemo, createSignal, on } from 'solid-js';
 import { dayStart } from '../../shared/days.ts';
+import { typedText } from '../../shared/looseValues.ts';
 import type { ReviewMaterial } from '../../shared/records/reviewQuestion.ts';
 import { preferredAgentId } from '../panel/agents.ts';
 import { createActions } from '../ui/actions.ts';
@@ -70,7 +71,7 @@ export function createQuestions(subject: () => ReviewSubject | null) {
       async () => {
         const of = ids();
         const { text, write } = draft();
-        const question = text().trim();
+        const question = typedText(text());
         if (!of || !question) return;
         const sent = pending();
         const agent_id = preferredAgentId('review');

@@ -24,7 +24,7 @@ import { nowUnixSeconds } from '../../db/time.ts';
 import { nodeMaterial } from '../../maps/nodeMaterial.ts';
 import { dayStart } from '../../shared/days.ts';
 import { log } from '../../shared/log.ts';
-import { trimmedText } from '../../shared/looseValues.ts';
+import { trimmedText, typedText } from '../../shared/looseValues.ts';
 import type { MindmapNode } from '../../shared/records/mindmap.ts';
 import type {
   RecallEnd,
@@ -130,7 +130,7 @@ export function abandonRecall(sessionId: number): void {
 }
 
 export async function answerRecall(sessionId: number, answer: string): Promise<RecallProgress> {
-  const said = answer.trim();
+  const said = typedText(answer);
   const asked = requireRunning(sessionId);
   return joinWork(answers, questionKey([asked, said]), async () => {
     const reply = await thinkAbout(sessionId, said, () => askCoach(asked, said));

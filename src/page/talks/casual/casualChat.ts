@@ -4,7 +4,7 @@
  */
 import { createSignal, onCleanup } from 'solid-js';
 import { onEventsResumed } from '../../../bridge/webBridge.ts';
-import { isNumber } from '../../../shared/looseValues.ts';
+import { isNumber, typedText } from '../../../shared/looseValues.ts';
 import type { CasualFiled, OpenCasualSession } from '../../../shared/records/casual.ts';
 import { preferredAgentId } from '../../panel/agents.ts';
 import { draftOf } from '../../ui/draft.ts';
@@ -53,7 +53,8 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
     if (!held) return;
     // What lies in the box here may have been said on another device, or nobody has waited for its answer.
     const heard = held.messages.slice(before?.messages.length ?? held.messages.length);
-    if ([waiting(), ...heard.map(({ content }) => content)].includes(draft.text().trim())) draft.write('');
+    if ([waiting(), ...heard.map(({ content }) => content)].includes(typedText(draft.text())))
+      draft.write('');
     // The talk has gone on: what was wrong is past.
     if (heard.length > 0 || (held.isFiling && !before?.isFiling)) setFailure('');
     if (before?.isFiling && !held.isFiling && held.filed) land(held.filed);
@@ -116,7 +117,7 @@ export function createCasualChat(mindmapId: number, { cv, modelSteps }: Workspac
   }
 
   async function send(text: string): Promise<Sent> {
-    const said = text.trim();
+    const said = typedText(text);
     if (!said || busy()) return 'failed';
     const isWanted = visit.begin();
     const known = session()?.messages.length ?? 0;

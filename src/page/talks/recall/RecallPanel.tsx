@@ -4,6 +4,7 @@ import Volume2 from 'lucide-solid/icons/volume-2';
 import VolumeOff from 'lucide-solid/icons/volume-off';
 import X from 'lucide-solid/icons/x';
 import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from 'solid-js';
+import { typedText } from '../../../shared/looseValues.ts';
 import type { RecallTurn } from '../../../shared/records/recall.ts';
 import { pathFromRoot } from '../../../shared/tree.ts';
 import { shownInRecall } from '../../canvas/recallMask.ts';
@@ -60,7 +61,7 @@ function RecallTalk(props: { ws: WorkspaceScope; isOpen: boolean }) {
   /** Of a deleted node nothing can be tried once more. */
   const isOnMap = () => props.ws.mm.mindmapState.nodes.has(recall.currentId() ?? '');
   /** What is on its way to the coach stands among the answers. */
-  const written = () => (recall.said() === draft().text().trim() ? '' : draft().text());
+  const written = () => (recall.said() === typedText(draft().text()) ? '' : draft().text());
   let box: HTMLTextAreaElement | undefined;
 
   const voice = useVoiceInput({

@@ -4,6 +4,7 @@
  */
 import { batch, createMemo, createRoot, createSignal } from 'solid-js';
 import { onEventsResumed } from '../../../bridge/webBridge.ts';
+import { typedText } from '../../../shared/looseValues.ts';
 import type { RecallSession } from '../../../shared/records/recall.ts';
 import { loadPreferredAgentId } from '../../panel/agents.ts';
 import { draftOf } from '../../ui/draft.ts';
@@ -127,7 +128,7 @@ function createRecallController(scope: WorkspaceScope) {
     const before = last?.session_id === held.session_id ? last : null;
     const fresh = held.turns.slice(before?.turns.length ?? -1);
     const isAnswered = (words: string | null) => fresh.some(({ answer }) => answer === words);
-    const written = draft().text().trim();
+    const written = typedText(draft().text());
     const key = String(held.node_id);
     const pointsIn = (lit: readonly string[]) => held.points.filter(({ id }) => lit.includes(id));
 
@@ -186,7 +187,7 @@ function createRecallController(scope: WorkspaceScope) {
       else await begin(nodeId);
     },
     async send(text: string): Promise<boolean> {
-      const answer = text.trim();
+      const answer = typedText(text);
       if (!answer || !session() || asked() !== null || phase() !== 'chat') return false;
       return tell(answer, async () => {
         // One that has ended on another device is opened anew.
