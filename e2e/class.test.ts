@@ -268,7 +268,7 @@ it('stays silent behind another map, and begins its lecture when the learner com
   expect(await dock.count()).toBe(0);
   await switchTo('光合作用');
   await dock.waitFor();
-  expect(await page.locator('.playback-subtitle:visible').innerText()).toMatch(/^先看这节课的主线/);
+  expect(await page.locator('.playback-subtitle:visible').innerText()).toBe('这节课要讲的内容');
   await endLecture();
   // Whoever goes on typing types an answer.
   await eventually(async () =>

@@ -23,7 +23,7 @@ test('a lesson of the sample book can be taken from its first word to its last',
   const first = await startSession(id);
   expect(first.reply!.action).toBe('preview_segment');
   const second = await sendMessage(id, { answer: '继续' });
-  expect(second.reply!.playbill).toHaveLength(1);
+  expect(second.reply!.playbill).toHaveLength(2);
   const [question] = await buddyAsk(id);
   const index = getSession(id)!.messages.findIndex(({ role }) => role === 'buddy');
   const relayed = { classmateQuestions: [question!.content], classmateIndices: [index] };

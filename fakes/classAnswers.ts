@@ -98,7 +98,7 @@ function explain({ lessonTitle, diagram, source, known }: Desk, name: string): o
     type: 'create',
     parent_id: rootOf(known),
     title: lessonTitle,
-    content: '这节课讲过的内容',
+    content: '这节课要讲的内容',
   };
   return show(isOnMap(lessonTitle) ? [first] : [heading, first], left.length === 0);
 }

@@ -30,6 +30,6 @@ test.each(Object.keys(SERVICES))(
 
     const { sessionId } = openSampleLesson(engine);
     expect((await startSession(sessionId)).reply!.action).toBe('preview_segment');
-    expect((await sendMessage(sessionId, { answer: '继续' })).reply!.playbill).toHaveLength(1);
+    expect((await sendMessage(sessionId, { answer: '继续' })).reply!.playbill).toHaveLength(2);
   },
 );
