@@ -157,7 +157,8 @@ test.each([
 ])(
   '"%s" with step %s named leads to steps %j, and nobody is asked about them',
   async (words, next, steps) => {
-    appendMessages(lesson.session().id, [PREVIEW]);
+    // An AI has begun the second one in his place.
+    appendMessages(lesson.session().id, [PREVIEW, { ...PREVIEW, step: 1 }]);
     lesson.answer('tutor', explain({ step_completed: true, next_step: next }));
     const reached: number[] = [];
     for (const said of [words, '跳过']) {

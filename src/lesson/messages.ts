@@ -15,14 +15,15 @@ interface TurnRecord {
   mindmapNodes: readonly OutlineNode[];
   /** The step of the plan to which both messages belong; none when the class ends. */
   step?: number;
-  stepDone: boolean;
+  /** That step, if it is done, and later ones that the learner knows already. */
+  finished: readonly number[];
 }
 
 let lastMarker = 0;
 
 /** Gives the tutor's message as it is stored. */
 export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage {
-  const { learner, applied, step, stepDone } = record;
+  const { learner, applied, step, finished } = record;
   let tutor = record.tutor;
   const write = (stored: SessionMessage[]) => {
     const needsSnapshot =
@@ -31,7 +32,8 @@ export function storeTurn(sessionId: number, record: TurnRecord): SessionMessage
       ...tutor,
       ...broughtChanges(stored, applied),
       ...(step !== undefined && { step }),
-      ...(stepDone && { stepDone }),
+      ...(finished.length > 0 && { stepDone: true }),
+      ...(finished.length > 1 && { stepsKnown: finished.slice(1) }),
       ...(needsSnapshot && { mindmapSnapshot: renderMindmapOutline(record.mindmapNodes) }),
     };
     const said: SessionMessage[] = learner.answer.trim()

@@ -5,15 +5,21 @@
 import type { PlanStep, SessionMessage } from '../shared/records/learning.ts';
 
 export function isStepDone(messages: readonly SessionMessage[], step: number): boolean {
-  return messages.some((message) => message.step === step && message.stepDone);
+  return finishedSteps(messages).has(step);
+}
+
+function finishedSteps(messages: readonly SessionMessage[]): Set<number> {
+  return new Set(
+    messages.flatMap(({ step, stepDone, stepsKnown = [] }) =>
+      stepDone && step !== undefined ? [step, ...stepsKnown] : [],
+    ),
+  );
 }
 
 /** A step before the current one counts as done too, unless the class has talked about it and not finished it. */
 export function doneSteps(messages: readonly SessionMessage[], currentStep: number): Set<number> {
   const mentioned = new Set(messages.map(({ step }) => step));
-  const done = new Set(
-    messages.flatMap(({ step, stepDone }) => (stepDone && step !== undefined ? step : [])),
-  );
+  const done = finishedSteps(messages);
   for (let step = 0; step < currentStep; step++) if (!mentioned.has(step)) done.add(step);
   return done;
 }

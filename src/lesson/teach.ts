@@ -143,7 +143,7 @@ function writeTurn(answered: Answered, decision: Decision): TurnResult {
     applied,
     mindmapNodes,
     step,
-    stepDone: finished.length > 0,
+    finished,
   });
   return {
     reply,

@@ -208,6 +208,8 @@ export interface SessionMessage {
   step?: number;
   /** This turn has finished its step. */
   stepDone?: boolean;
+  /** Later steps that the learner knew already then. */
+  stepsKnown?: number[];
   /** The map as the tutor saw it when the step began. */
   mindmapSnapshot?: string;
   /** `version` is that of the map since then. */
