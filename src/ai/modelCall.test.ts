@@ -3,7 +3,7 @@ import { cleanupExpired, finishLog, getLogById, getLogsByTaskId, startLog } from
 import { getDatabase } from '../db/index.ts';
 import { getTasks, updateTask } from '../db/tasks.ts';
 import { type Engine, startEngine } from './engine.fixture.ts';
-import { AI_CALL_TIMEOUT_MS, executeRawWithLog } from './modelCall.ts';
+import { AI_CALL_TIMEOUT_MS, executeRawWithLog, UnusableAnswer } from './modelCall.ts';
 import { createTask } from './tasks.ts';
 
 let engine: Engine;
@@ -45,7 +45,8 @@ test('a refused call throws, and a silent one gives up after its time', async ()
   ).rejects.toThrow('HTTP 429');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const silent = executeRawWithLog(engine.provider('slow-60000'), messages, { model: 'slow-60000' }, 7);
-  const rejection = expect(silent).rejects.toThrow('AI 等待超过 600 秒未返回');
+  // The service is there: a shorter text may be answered in time.
+  const rejection = expect(silent).rejects.toBeInstanceOf(UnusableAnswer);
   await vi.advanceTimersByTimeAsync(AI_CALL_TIMEOUT_MS);
   await rejection;
   expect(getLogsByTaskId(7)).toMatchObject([

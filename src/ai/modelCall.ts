@@ -13,7 +13,7 @@ import { stopSignals } from './stopSignals.ts';
 
 export const AI_CALL_TIMEOUT_MS = 600_000;
 
-/** The model has answered, and nothing can be made of it. An outage or a refusal is another matter. */
+/** The model was reached, and nothing can be made of what it gives in its time. An outage or a refusal is another matter. */
 export class UnusableAnswer extends Error {}
 
 interface CallResult {
@@ -79,7 +79,7 @@ async function withinTimeLimit<T>(
   const limit = new AbortController();
   const seconds = AI_CALL_TIMEOUT_MS / 1000;
   const timer = setTimeout(
-    () => limit.abort(new Error(`AI 等待超过 ${seconds} 秒未返回`)),
+    () => limit.abort(new UnusableAnswer(`AI 等待超过 ${seconds} 秒未返回`)),
     AI_CALL_TIMEOUT_MS,
   );
   try {
