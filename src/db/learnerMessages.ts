@@ -1,6 +1,11 @@
 /** What the learner has said and answered in other classes of a course. */
 import { isRecord } from '../shared/looseValues.ts';
-import { ASKING_ACTIONS, type LearningSession, type SessionMessage } from '../shared/records/learning.ts';
+import {
+  ASKING_ACTIONS,
+  CLOSING_QUESTION,
+  type LearningSession,
+  type SessionMessage,
+} from '../shared/records/learning.ts';
 import { getDatabase } from './index.ts';
 import { parseList } from './storedJson.ts';
 
@@ -66,7 +71,7 @@ function readSaid(messages: readonly SessionMessage[]): Said[] {
     if (!isRecord(message) || typeof message.content !== 'string') return [];
     const { role, action = '', content, quiz } = message;
     if (role === 'user') return { message, isAnswer: isAsked };
-    if (role === 'assistant' && !quiz) isAsked = ASKING_ACTIONS.has(action) || /[?？]\s*$/.test(content);
+    if (role === 'assistant' && !quiz) isAsked = ASKING_ACTIONS.has(action) || CLOSING_QUESTION.test(content);
     return quiz?.answers ? { message, isAnswer: false } : [];
   });
 }

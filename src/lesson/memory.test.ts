@@ -76,7 +76,7 @@ async function nextLesson() {
 
 test('another lesson knows what he has wished for in his own words, as they stand there now', async () => {
   const guided = { ...begun, action: 'ask_reasoning', reply: '想想看，氧气从哪里来。' };
-  lesson.answer('tutor', begun, guided, begun, { ...begun, reply: '是水，还是二氧化碳？' }, begun);
+  lesson.answer('tutor', begun, guided, begun, { ...begun, reply: '**是水，还是二氧化碳？**' }, begun);
   await send('先别按顺序讲。我急用一处：光从哪里来？讲完考我两题。');
   await send('氧气来自水。');
   await send('我觉得来自水，这一半对。别的都不对。');

@@ -1,6 +1,11 @@
 /** What the entries of a class are to the page. An entry's place in the conversation is its name. */
 import type { PlaybackRequest } from '../../shared/playback/script.ts';
-import { LOST_LESSON, OPENING_WORDS, type SessionMessage } from '../../shared/records/learning.ts';
+import {
+  CLOSING_QUESTION,
+  LOST_LESSON,
+  OPENING_WORDS,
+  type SessionMessage,
+} from '../../shared/records/learning.ts';
 import { looksLikeTurnJson } from '../../shared/turnJson.ts';
 
 type Messages = readonly SessionMessage[];
@@ -47,8 +52,7 @@ export const GO_ON = '继续';
 
 const STOPS = new Set(['preview_segment', 'explain', 'show_source', 'propose_node', 'complete_session']);
 
-/** The question can be printed bold. In quotation marks it is only named. */
-const asks = (message: SessionMessage) => isTeacherTurn(message) && /[?？][\s*_]*$/.test(message.content);
+const asks = (message: SessionMessage) => isTeacherTurn(message) && CLOSING_QUESTION.test(message.content);
 
 /** The place of what the tutor has asked last, while nobody has answered; else -1. */
 export function openQuestion(messages: Messages): number {

@@ -193,6 +193,8 @@ export const TEACHING_ACTIONS = [
 
 /** With these the tutor asks the learner something. */
 export const ASKING_ACTIONS: ReadonlySet<string> = new Set(['ask_reasoning', 'give_hint', 'recap_segment']);
+/** So he can ask in any turn. The question can be printed bold. In quotation marks it is only named. */
+export const CLOSING_QUESTION = /[?？][\s*_]*$/;
 
 /** The step of what was said about a lesson that the class has lost since. */
 export const LOST_LESSON = -1;
