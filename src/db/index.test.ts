@@ -67,7 +67,8 @@ test('an older file is brought up to date once its disk has room and no other pr
   expect(getDatabase).toThrow('locked');
   other.close();
   expect(getDatabase().prepare('SELECT notice FROM documents').all()).toEqual([]);
-});
+  // Less than the start waits for another program: whoever comes after it is told at once.
+}, 4000);
 
 test('a file that is up to date can be used while another program holds it', () => {
   getDatabase();
