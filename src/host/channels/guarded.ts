@@ -11,7 +11,7 @@ type Handler = (...args: never[]) => unknown;
 const SHORT_LABELS = /^(?:db|settings|ai):/;
 
 /** How many of a call's first arguments, such as ids, stand beside its failure in the log. */
-const LOGGED_ARGUMENTS: { [C in Channel]?: number } = { 'prompts:blueprint': 1, 'prompts:set': 2 };
+const LOGGED_ARGUMENTS: Partial<Record<Channel, number>> = { 'prompts:blueprint': 1, 'prompts:set': 2 };
 
 /** A lecture goes on in silence, and the microphone falls back to another way: nothing is broken. */
 const WARNINGS: readonly Channel[] = [
