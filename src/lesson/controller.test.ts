@@ -80,6 +80,8 @@ test.each([
   ['N/A', true, '懂了', 1],
   ['不正确', true, '懂了', 0],
   ['correct', '没有讲完', '懂了', 0],
+  ['partial', undefined, '我学过英语，物理是零基础', 0],
+  ['partial', undefined, '跳过', 1],
 ])(
   '"%s" with a completed step %s after "%s" leads to step %i',
   async (correctness, completed, answer, step) => {
@@ -102,6 +104,7 @@ test.each([
     '跳过',
     [1, 2, 3],
   ],
+  ['with an announcement', { action: 'preview_segment', reply: '先看。' }, '我学过一点', [0, 0]],
   ['that the step is not done', explain({ step_completed: false }), '跳过', [0, 0, 0]],
 ])('a tutor who answers %s leads through the steps (%#)', async (_, answer, words, steps) => {
   lesson.answer('tutor', answer);

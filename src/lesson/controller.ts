@@ -127,7 +127,7 @@ async function decide(answered: Answered): Promise<Decision> {
   const { session, lesson, steps, stepIndex, answer, classmateQuestions, quiz, turn } = answered;
   const { action } = turn;
   // On "跳过" some models only announce what comes next.
-  const isLecture = action === 'explain' || (action === 'preview_segment' && skipsAhead(answer));
+  const isLecture = action === 'explain' || (action === 'preview_segment' && onlySkips(answer));
   // A learner who only passes on what others ask has said nothing that could be judged, and a quiz moves no class on.
   const isJudged = isLecture && !quiz && (answer.trim() !== '' || classmateQuestions.length === 0);
   const segment = action === 'propose_node' && turn.nodeProposals.length === 0 ? mainSegment(lesson) : null;
@@ -149,13 +149,16 @@ function stepsKnownToo({ steps, stepIndex, answer, turn }: Answered): number[] {
   return [...steps.keys()].filter((step) => step > stepIndex && step < next);
 }
 
+/** Whoever says more may mean something else, as "我学过英语，物理是零基础". */
+const onlySkips = (words: string) => onlyGoesOn(words) && skipsAhead(words);
+
 /** Small models often leave it open: then the learner's own words count. */
 function isStepTaught(answered: Answered): boolean {
   const { session, stepIndex, answer, turn } = answered;
   const { isCorrect, stepCompleted } = turn;
   // Who answers a question before the step begins may take the one that has just ended for the current one.
   if (stepCompleted === false || turnOccasion(answered) === 'questionFirst') return false;
-  if (skipsAhead(answer)) return true;
+  if (onlySkips(answer) || (isCorrect === undefined && skipsAhead(answer))) return true;
   // Nobody has said anything yet when a class opens.
   if (isCorrect !== undefined) return isCorrect && (stepCompleted || !OPENINGS.includes(answer));
   const turns = session.messages.filter((message) => message.step === stepIndex && isTutorsTurn(message));

@@ -29,6 +29,7 @@ test.each([
   ['我没学过化学，也没有学过物理', false],
   ['学不会了', false],
   ['别跳过细节，慢慢讲', false],
+  ['你刚才跳过了一步', false],
   ['高中学过一点，但都忘了', false],
   ['可以跳过吗？', false],
 ])('"%s" asks to leave out what is known: %s', (words, expected) => {

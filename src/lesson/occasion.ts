@@ -76,7 +76,7 @@ export function onlyGoesOn(words: string): boolean {
 }
 
 const SKIPS =
-  /(?<!别|不想|(?<!要)不要)[跳略]过|不用再?讲|(?<![不没]|没有|没怎么)(?:(?<!学)会了(?!解)|学过|掌握了|早就?(?:知道|学会))|我都?会(?=$|[\s\p{P}])|\bskip\b|\balready know\b|\bknow (?:this|that|it) already\b/iu;
+  /(?<!别|不想|(?<!要)不要)[跳略]过(?!了)|不用再?讲|(?<![不没]|没有|没怎么)(?:(?<!学)会了(?!解)|学过|掌握了|早就?(?:知道|学会))|我都?会(?=$|[\s\p{P}])|\bskip\b|\balready know\b|\bknow (?:this|that|it) already\b/iu;
 
 /** Whether he claims to know already what would come now. What he has forgotten he wants to hear again. */
 export function wantsToSkip(words: string): boolean {
