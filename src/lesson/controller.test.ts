@@ -177,15 +177,24 @@ describe('the plans of the next lessons', () => {
   const PLAN = explain(lessonPlan([planStep(1)]));
   let next: number;
   const status = () => getLesson(next)!.plan_status;
+  const waitMinutes = () => {
+    const [end] = vi.mocked(setTimeout).mock.calls.find(([, ms]) => ms === 180_000)!;
+    end();
+  };
   beforeEach(() => {
+    vi.spyOn(globalThis, 'setTimeout');
     next = addLesson(lesson.session().course_id, lesson.lesson.segment_refs).id;
     lesson.answer('tutor', PLAN);
   });
-  afterEach(() => vi.unstubAllEnvs());
+  afterEach(() => {
+    vi.unstubAllEnvs();
+    vi.restoreAllMocks();
+  });
 
   test.each([
     ['he has his first answer', () => send('继续')],
     ['he has left the class', () => completeSession(lesson.session().id)],
+    ['he has been silent for minutes', waitMinutes],
   ])('wait on a computer at home until %s', async (_, happens) => {
     await startSession(lesson.session().id);
     await new Promise((resolve) => setTimeout(resolve, 50));

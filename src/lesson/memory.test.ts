@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { deck } from '../ai/engine.fixture.ts';
 import { grade } from '../cards/grade.ts';
 import { addLesson } from '../course/course.fixture.ts';
+import { getDatabase } from '../db/index.ts';
 import { type Class, openClass } from './class.fixture.ts';
 import { sendMessage, switchLesson } from './controller.ts';
 import { answerQuiz } from './paper.ts';
@@ -91,7 +92,10 @@ test('another lesson knows what he has wished for in his own words, as they stan
   const later = '- 「水从哪里来」这一课：讲短一点。';
   expect(told('【学习者说过】')!.split('\n').slice(1)).toEqual([wish, later]);
 
-  recallMessages(lesson.session().id, null, 0);
+  const { id } = lesson.session();
+  recallMessages(id, null, 0);
+  // What is damaged in one class ends no other.
+  getDatabase().exec(`UPDATE learning_sessions SET messages = '[null]' WHERE id = ${id}`);
   await nextLesson();
   expect(told('【学习者说过】')).toBeUndefined();
 });

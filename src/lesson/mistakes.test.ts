@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { grade } from '../cards/grade.ts';
 import { addLesson, courseWithTexts } from '../course/course.fixture.ts';
-import { insertFlashcard } from '../db/cards/flashcards.ts';
+import { insertFlashcard, setFlashcardsImportance } from '../db/cards/flashcards.ts';
 import { createMindmap, createNode } from '../db/maps/mindmaps.ts';
 import { handInExam, insertExam, saveExamGrades } from '../db/practice/exams.ts';
 import { useTemporaryDatabase } from '../db/temporaryDatabase.fixture.ts';
@@ -10,6 +10,8 @@ import { listMistakes } from './mistakes.ts';
 useTemporaryDatabase();
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T09:00') }));
 afterEach(() => void vi.useRealTimers());
+
+const OTHER_COURSE = 99;
 
 function taughtCourse() {
   const { courseId, segments } = courseWithTexts(['光反应']);
@@ -47,7 +49,12 @@ test('what was known and is forgotten in review is open, beside what was answere
   answer(asked, true);
   answer(known, true);
   answer(known, false);
+  // This one he doesn't want to remember.
+  const left = ask('戊');
+  answer(left, false);
+  setFlashcardsImportance([left], 0);
   expect(open()).toEqual([['第一课', '甲', '正确的是：对']]);
+  expect(listMistakes(OTHER_COURSE, 0)).toEqual([]);
 
   answer(next, true);
   answer(other, true);
@@ -66,6 +73,7 @@ test('what an exam answer lacked is open until the card that asks for it is answ
       reference: '因为',
     }));
     const { id } = insertExam(mindmap_id, questions);
+    if (scores.length === 0) return;
     handInExam(id, [{ ordinal: 1, answer: '写了' }]);
     const grades = scores.map((score, index) => ({
       ordinal: index + 1,
@@ -79,6 +87,9 @@ test('what an exam answer lacked is open until the card that asks for it is answ
   examine(6, 0);
   const mistake = ['', `考试：${water}？`, '10 分里得了 6 分：缺一环。'];
   expect(open()).toEqual([mistake]);
+  expect(listMistakes(OTHER_COURSE, 0)).toEqual([]);
+  // The next one is under way.
+  examine();
   answer(cards[1]!, true);
   expect(open()).toEqual([mistake]);
   answer(cards[0]!, false);
