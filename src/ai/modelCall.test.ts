@@ -20,7 +20,8 @@ const options = { model: 'ok', result_schema: { type: 'object', required: ['repl
 test.each([
   ['a fitting object', '{"reply":"甲","step":1}', { reply: '甲', step: 1 }, null],
   ['prose', '你好', '你好', null],
-  ['an object without a field', '{"reply":"甲"}', { reply: '甲', answer: '甲' }, ' (salvaged)'],
+  ['an object without a field', '{"reply":"\\frac"}', { reply: '\\frac', answer: '\\frac' }, ' (salvaged)'],
+  ['an object without a text', '{"step":1}', { step: 1 }, ' (salvaged)'],
   ['a cut-off object', '{"reply":"甲', '{"reply":"甲', ''],
   ['nothing', '', null, null],
 ])('%s comes back as a value and leaves one log row', async (_, reply, expected, problem) => {

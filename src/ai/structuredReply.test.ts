@@ -47,6 +47,7 @@ test.each([
   ['an object, its optional and inner parts unchecked', good, value(JSON.parse(good))],
   ['a fenced object', `\`\`\`json\n${good}\n\`\`\`\n`, value(JSON.parse(good))],
   ['an object after a colon in prose', `Here is the JSON: ${good} Enjoy!`, value(JSON.parse(good))],
+  ['a formula with one backslash', String.raw`{"slides": ["\frac"]}`, value({ slides: [String.raw`\frac`] })],
   ['prose', '抱歉，我做不到。', value('抱歉，我做不到。')],
   [
     'a cut-off object, without the fence that opened it',

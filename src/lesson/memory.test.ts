@@ -83,6 +83,7 @@ test('another lesson knows what he has wished for in his own words, as they stan
   await send('我觉得来自水，这一半对。别的都不对。');
   await send('这一步我会了，跳过。');
   await send('我猜是二氧化碳。');
+  expect(told('【学习者说过】')).toBeUndefined();
   const wish = '- 「水从哪里来」这一课：先别按顺序讲。我急用一处：光从哪里来？讲完考我两题。';
   await nextLesson();
   expect(told('【学习者说过】')!.split('\n').slice(1)).toEqual([wish]);
