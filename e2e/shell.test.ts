@@ -184,10 +184,13 @@ it('stays on the list when somebody goes there while the program asks for a prov
 
 it('says in a browser that is too old for its code which ones it needs', async () => {
   const old = await browser.newPage();
-  await old.addInitScript(() => Reflect.deleteProperty(Intl, 'Segmenter'));
+  await old.addInitScript(() => {
+    CSS.supports = () => false;
+  });
   await old.goto(host.url);
   await old.getByText('这个浏览器太旧了').waitFor();
-  expect(await old.locator('#root').innerText()).toMatch(/Safari 16\.4/);
+  await old.waitForLoadState('networkidle');
+  expect(await old.locator('#root').innerText()).toMatch(/^这个浏览器太旧了.*Safari 16\.4.*$/);
   expect(await page.getByText('这个浏览器太旧了').count()).toBe(0);
   await old.close();
 });

@@ -3,4 +3,5 @@ import '../bridge/install.ts';
 import './ui/tokens.css';
 import './ui/base.css';
 
-void import('./start.tsx');
+// What stands there already tells that this browser is too old for it.
+if (document.querySelector('#root:empty')) void import('./start.tsx');
