@@ -14,7 +14,7 @@ const HEADING_UNDERLINE = /\n {0,3}(?:=+|-+)[ \t]*(?:\n|$)/;
 /** A longer quotation goes on only as long as each line has its mark. */
 const MAX_LOOSE_QUOTE_CHARS = 2_000;
 const UNQUOTED_LINE = /\n(?! {0,3}>)/g;
-/** Shown as one blank anyway, and the plain lexer looks from each for the end of the line. Two still end it. */
+/** No indent is so wide, and the plain lexer looks from each blank for the end of the line. Two still end it. */
 const GAP = / {100,}/g;
 
 export class BoundedLexer extends Lexer<string, string> {
