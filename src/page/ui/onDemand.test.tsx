@@ -29,9 +29,10 @@ it('can be closed when its code did not come, and is fetched again at the next o
 });
 
 it.each([
-  ['loads the whole page where its code never comes and the host answers', true, 1],
-  ['stays where nobody answers', false, 0],
-])('%s', async (_, answers, reloads) => {
+  ['loads the whole page where its code never comes and the host answers', true, false, 1],
+  ['stays where nobody answers', false, false, 0],
+  ['stays when its code comes now', true, true, 0],
+])('%s', async (_, answers, comes, reloads) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const reload = vi.fn();
   vi.stubGlobal('location', { reload });
@@ -44,6 +45,7 @@ it.each([
   const again = () => document.querySelector<HTMLElement>('[role=alert] button');
   await eventually(() => expect(again()).not.toBeNull());
   const first = again()!;
+  if (comes) load.mockResolvedValue(() => 'editor');
   first.click();
   await eventually(() => expect(again()).not.toBe(first));
   expect(reload).toHaveBeenCalledTimes(reloads);

@@ -89,6 +89,7 @@ it.each([
   ['甲\n===\n---\n# 乙\n| a | b |\n|---|---|', '<p>甲<br>===<br>---<br># 乙<br>| a | b |<br>|---|---|</p>'],
   ['    def __old__(*a):\n        return a*2', '<p>    def __old__(*a):<br>        return a*2</p>'],
   ['tar \\\n  -x', '<p>tar \\<br>  -x</p>'],
+  [`ls${' '.repeat(40)}# 列出`, `<p>ls${' '.repeat(40)}# 列出</p>`],
   ['#include <stdio.h>', '<p>#include &lt;stdio.h&gt;</p>'],
   ['s/\\(a\\)/&lt;/ **甲** ~~x~~ f[i](x)', '<p>s/\\(a\\)/&amp;lt;/ **甲** ~~x~~ f[i](x)</p>'],
   ['[1]: https', '<p>[1]: https</p>'],
