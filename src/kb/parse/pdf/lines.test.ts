@@ -86,6 +86,15 @@ it('reads a bold letter once that is printed three times, and two equal ones bes
     [0, 0.2, 0.4].map((shift): Parameters<typeof read>[0] => [letter, 20 + 10 * at + shift, 700, 10]),
   );
   expect(read(...bold)).toEqual(['甲一一']);
+  // The last of one letter and the first of the next can come in one piece.
+  const joined = read(
+    ['的甲', 10, 700, 20],
+    ['甲', 20.2, 700, 10],
+    ['甲乙', 20.4, 700, 19.8],
+    ['乙', 30.4, 700, 10],
+    ['乙。', 30.6, 700, 20],
+  );
+  expect(joined).toEqual(['的甲乙。']);
 });
 
 it('reads one column after the other also where their lines stand halfway between each other', () => {

@@ -28,13 +28,17 @@ export const rightOf = (piece: PdfText) => leftOf(piece) + piece.width;
 export const baseOf = ({ transform }: PdfText) => transform[5]!;
 export const isWord = ({ str }: PdfText) => str.trim() !== '';
 
-/** Bold letters can be plain ones that are printed again, hardly moved. */
+/** Bold letters can be plain ones that are printed again, hardly moved. Some come in one piece with those beside them. */
 export function withoutCopies(pieces: Row): Row {
-  return pieces.filter((piece, at) => {
+  return pieces.flatMap((piece, at) => {
     const next = pieces[at + 1];
+    if (!next || !isWord(piece) || !isWord(next)) return [piece];
     const isNear = (placeOf: (piece: PdfText) => number) =>
-      Math.abs(placeOf(next!) - placeOf(piece)) < 0.1 * piece.height;
-    return !isWord(piece) || next?.str !== piece.str || !isNear(leftOf) || !isNear(baseOf);
+      Math.abs(placeOf(next) - placeOf(piece)) < 0.1 * piece.height;
+    if (!isNear(baseOf)) return [piece];
+    if (isNear(leftOf) && next.str.startsWith(piece.str)) return [];
+    if (!isNear(rightOf) || !piece.str.endsWith(next.str)) return [piece];
+    return [{ ...piece, str: piece.str.slice(0, -next.str.length), width: leftOf(next) - leftOf(piece) }];
   });
 }
 
