@@ -30,7 +30,8 @@ function isWide(blank: PdfText, size: number): boolean {
 /** Normally a page goes on below, or to the right. */
 function isAbove(piece: PdfText, last: PdfText): boolean {
   const step = baseOf(piece) - baseOf(last);
-  return isWord(piece) && (step > piece.height || (Math.abs(step) < 1 && leftOf(piece) < leftOf(last)));
+  // The end of a line can be a piece of its own, without a height.
+  return step > (piece.height || last.height) || (Math.abs(step) < 1 && leftOf(piece) < leftOf(last));
 }
 
 /** Pieces that follow each other from `start` on, and fill the hole. */

@@ -97,6 +97,17 @@ it('reads a bold letter once that is printed three times, and two equal ones bes
   expect(joined).toEqual(['的甲乙。']);
 });
 
+it('puts a formula into its hole also where an empty piece leads back to its line', () => {
+  const lines = read(
+    ['设', 20, 700, 10],
+    [' ', 30, 700, 12, 0],
+    ['，求和。', 42, 700, 40],
+    ['', 31, 700, 0, 0],
+    ['D', 31, 700, 10],
+  );
+  expect(lines).toEqual(['设D，求和。']);
+});
+
 it('reads one column after the other also where their lines stand halfway between each other', () => {
   const column = (left: number, top: number, ...lines: string[]) =>
     lines.map((text, at): Parameters<typeof read>[0] => [text, left, top - 14 * at, 100]);
