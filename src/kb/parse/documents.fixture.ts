@@ -70,9 +70,14 @@ export interface PrintedLine {
 
 /**
  * Each letter is as wide as high. The fonts stay outside, as in many Chinese files. `outline` has a title for each page from
- * the first one on.
+ * the first one on, or for those at `places`.
  */
-export function pdfOf(pages: PrintedLine[][], outline: string[] = [], [width, height] = [600, 800]): string {
+export function pdfOf(
+  pages: PrintedLine[][],
+  outline: string[] = [],
+  [width, height] = [600, 800],
+  places = outline.map((_, at) => at),
+): string {
   const firstEntry = 6 + 2 * pages.length;
   const objects = [
     `<</Type/Catalog/Pages 2 0 R${outline.length > 0 ? `/Outlines<</First ${firstEntry} 0 R>>` : ''}>>`,
@@ -96,7 +101,7 @@ export function pdfOf(pages: PrintedLine[][], outline: string[] = [], [width, he
   for (const [at, title] of outline.entries()) {
     const next = at + 1 < outline.length ? `/Next ${firstEntry + at + 1} 0 R` : '';
     const text = Buffer.from(`\ufeff${title}`, 'utf16le').swap16().toString('hex');
-    objects.push(`<</Title<${text}>/Dest[${6 + 2 * at} 0 R/XYZ 0 760 0]${next}>>`);
+    objects.push(`<</Title<${text}>/Dest[${6 + 2 * places[at]!} 0 R/XYZ 0 760 0]${next}>>`);
   }
   return `%PDF-1.4\n${objects.map((object, i) => `${i + 1} 0 obj${object}endobj\n`).join('')}trailer<</Root 1 0 R>>`;
 }

@@ -249,21 +249,34 @@ it('keeps the titles of slides, which an agenda lists and the next slides repeat
   expect(text.match(/^..作用$/gm)).toEqual([...titles, ...titles.flatMap((title) => [title, title])]);
 });
 
-it('begins each section of a talk with the title that the file lists, and leaves out the lists of all sections', async () => {
-  const sections = ['光合作用', '呼吸作用', '蒸腾作用'];
-  const points = printed(
-    ...Array.from({ length: 45 }, (_, i) => `第${i}点说叶子怎样吸收阳光，又怎样把水和空气变成糖`),
+it('cuts a talk where its sections begin, whatever its slides are called, and leaves out the lists of all sections', async () => {
+  const sections = ['极限', '导数', '小结'];
+  const names = [
+    ['数列的极限', '小结'],
+    ['导数', '小结'],
+    ['回顾', '习题'],
+  ];
+  const slides = names
+    .flat()
+    .map((name): PrintedLine[] => [
+      ...sections.map((title, place): PrintedLine => ({ text: title, x: 400, y: 750 - 12 * place, size: 6 })),
+      { text: name, y: 740, size: 16 },
+      { text: `${name}说明了什么`, y: 600 },
+    ]);
+  const { chapters } = await readPdf(pdfOf(slides, sections, [900, 800], [0, 2, 4]));
+  expect(chapters).toEqual(
+    sections.map((title, at) => ({
+      title,
+      content: names[at]!.flatMap((name) => [name, `${name}说明了什么`]).join('\n\n'),
+    })),
   );
-  const slides = sections.map((_, at) => [
-    ...sections.map((title, place): PrintedLine => ({ text: title, x: 400, y: 750 - 12 * place, size: 6 })),
-    { text: `第${at}个问题`, y: 740, size: 16 },
-    ...points,
-  ]);
-  const { titles, text } = await readPdf(pdfOf(slides, sections, [900, 800]));
-  expect(titles).toEqual(sections);
-  expect(text.split('\n').filter((line) => /作用$|问题$/.test(line))).toEqual(
-    sections.flatMap((title, at) => [title, `第${at}个问题`]),
-  );
+});
+
+it('finds the chapters of a book in landscape format in the middle of its pages', async () => {
+  const text = Array.from({ length: 45 }, (_, i) => `第${i}句说叶子怎样吸收阳光，又怎样把水和空气变成糖。`);
+  const pages = ['光', '糖'].map((title) => printed(...text.slice(0, 20), '', title, '', ...text.slice(20)));
+  const { titles, chapters } = await readPdf(pdfOf(pages, ['光', '糖'], [900, 800]));
+  expect({ titles, chapters }).toEqual({ titles: ['光', '糖'], chapters: [] });
 });
 
 it('finds the headings of a PDF by their larger letters, and tells which pages have no text', async () => {

@@ -235,6 +235,19 @@ it('keeps Markdown whole, whatever its headings, or cuts it at one when it is to
   expect(chapter!.title).toBe('光');
 });
 
+it('keeps the first section of a talk, though its few points are no sentences', () => {
+  const chapters = [
+    { title: '引入', content: '叶子\n\n阳光' },
+    { title: '光反应', content: sentences(1, 40) },
+  ];
+  const [lesson, ...others] = cutIntoSegments({ text: '', chapters }, 'pdf', '讲座.pdf');
+  expect(others).toEqual([]);
+  expect(lesson).toEqual({
+    title: '光反应',
+    content: `引入\n\n叶子\n\n阳光\n\n光反应\n\n${sentences(1, 40)}`,
+  });
+});
+
 it('goes on with a chapter whose title stands at the head of each page', () => {
   const page = (title: string) => `${title}\n${'文'.repeat(299)}。`;
   const text = [

@@ -16,7 +16,9 @@ export function cutIntoSegments(
   filename: string,
 ): DocumentChapter[] {
   const title = documentTitle(filename) || /^#\s+(\S.*)/m.exec(document.text)?.[1]?.trim() || '正文';
-  return joinSlightChapters(findChapters(document, fileType))
+  // Of all PDF files only talks come in chapters.
+  const isTalk = fileType === 'pdf' && !!document.chapters?.length;
+  return joinSlightChapters(findChapters(document, fileType), isTalk)
     .map((chapter, _, all) => ({ title: fullTitle(chapter, all) || title, content: chapter.content }))
     .flatMap(splitLongSegment);
 }

@@ -23,9 +23,9 @@ const FEW_PAGES_TOKENS = 4000;
 
 /**
  * All text of a document in chapters that each give a lesson. What is too slight for one stands before the next chapter, at
- * the end behind the last.
+ * the end behind the last. A talk begins with its first section, also where that is a list.
  */
-export function joinSlightChapters(chapters: readonly DocumentChapter[]): DocumentChapter[] {
+export function joinSlightChapters(chapters: readonly DocumentChapter[], isTalk = false): DocumentChapter[] {
   const total = lengthOf(chapters);
   // The slides of a talk can do without: there a list is no title page.
   const hasSentences = !isList(chapters.map(({ content }) => content).join('\n'));
@@ -33,7 +33,7 @@ export function joinSlightChapters(chapters: readonly DocumentChapter[]): Docume
   let open: Group = { chapters: [], main: [] };
   for (const chapter of chapters.map((each) => withoutMisnomer(each, total))) {
     const isFewPages = estimateTokens(chapter.content) <= FEW_PAGES_TOKENS;
-    const isFirst = groups.length + open.chapters.length === 0;
+    const isFirst = !isTalk && groups.length + open.chapters.length === 0;
     if (isNoText(chapter, isFewPages, isFirst)) {
       const { title, content } = chapter;
       log.info(`[LearningService] Skip front matter segment "${title}" (${content.length} chars)`);

@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { isContentsHeading, isTitle, readTitle, withoutBlanks } from '../../chunks/contents.ts';
-import { type Heading, longChaptersAmong } from '../chapterTitles.ts';
+import { chaptersAmong, type Heading, longChaptersAmong } from '../chapterTitles.ts';
+import type { DocumentChapter } from '../document.ts';
 import { headingsByLook } from '../headingsByLook.ts';
 import type { PdfParagraph } from './paragraphs.ts';
 
@@ -14,25 +15,15 @@ interface Chapter extends Heading {
  * What the file itself lists as its chapters, or else prints as such. The titles are those that stand in the text, where each
  * becomes one paragraph.
  */
-export async function readChapterTitles(
-  pdf: PDFDocumentProxy,
-  all: PdfParagraph[],
-  areSlides: boolean,
-): Promise<string[]> {
+export async function readChapterTitles(pdf: PDFDocumentProxy, all: PdfParagraph[]): Promise<string[]> {
   // Programs hold no headings.
   const paragraphs = all.filter(({ text }) => !text.startsWith('```'));
-  const outline = (await pdf.getOutline().catch(() => null)) ?? [];
-  const textLength = all.reduce((sum, { text }) => sum + text.length, 0);
+  const outline = await readOutline(pdf);
+  const textLength = lengthOf(all);
   if (outline.length === 0)
     return longChaptersAmong(headingsByLook(paragraphs), textLength).map(({ title }) => title);
-  const chapters = longChaptersAmong(flatten(outline, 1), textLength);
-  if (areSlides) {
-    removeAgendas(all, chapters);
-    await nameSections(pdf, all, chapters);
-    return chapters.map(({ title }) => title);
-  }
   const titles: string[] = [];
-  for (const { title, dest } of chapters) {
+  for (const { title, dest } of longChaptersAmong(outline, textLength)) {
     const heading = await findHeading(pdf, dest, paragraphs, title).catch(() => undefined);
     if (heading) joinHeading(all, all.indexOf(heading), title);
     titles.push(heading?.text ?? title);
@@ -40,33 +31,65 @@ export async function readChapterTitles(
   return titles;
 }
 
+/** Landscape pages that hold more are those of a book. */
+const LONGEST_SLIDE = 700;
+
+/**
+ * Of a talk, each from its first slide on, which mostly has a title of its own. Nothing where the file lists none, or each
+ * slide.
+ */
+export async function readSections(
+  pdf: PDFDocumentProxy,
+  all: readonly PdfParagraph[],
+): Promise<DocumentChapter[]> {
+  const slideCount = new Set(all.map(({ page }) => page)).size;
+  const sections = chaptersAmong(await readOutline(pdf), lengthOf(all));
+  if (2 * sections.length > slideCount || lengthOf(all) > LONGEST_SLIDE * slideCount) return [];
+  const paragraphs = withoutAgendas(all, sections);
+  const starts: { title: string; start: number }[] = [];
+  for (const { title, dest } of sections) {
+    const place = await findPlace(pdf, dest).catch(() => null);
+    const start = place ? paragraphs.findIndex(({ page }) => page >= place.page) : -1;
+    if (start >= 0) starts.push({ title, start });
+  }
+  if (starts.length < 2) return [];
+  return starts
+    .sort((a, b) => a.start - b.start)
+    .map(({ title, start }, at) => {
+      // The first one has the title of the talk above it.
+      const texts = paragraphs.slice(at === 0 ? 0 : start, starts[at + 1]?.start).map(({ text }) => text);
+      return { title, content: texts.join('\n\n') };
+    })
+    .filter(({ content }) => content !== '');
+}
+
+async function readOutline(pdf: PDFDocumentProxy): Promise<Chapter[]> {
+  return flatten((await pdf.getOutline().catch(() => null)) ?? [], 1);
+}
+
 function flatten(entries: readonly Entry[], level: number): Chapter[] {
   return entries.flatMap(({ title, dest, items }) => [{ title, level, dest }, ...flatten(items, level + 1)]);
 }
 
-/** Talks list their sections again before each of them, or beside each slide. None begins there. */
-function removeAgendas(all: PdfParagraph[], sections: readonly Chapter[]): void {
+function lengthOf(paragraphs: readonly PdfParagraph[]): number {
+  return paragraphs.reduce((sum, { text }) => sum + text.length, 0);
+}
+
+/** Talks list their sections again before each of them, or beside each slide, whose own title can be one of theirs. */
+function withoutAgendas(all: readonly PdfParagraph[], sections: readonly Chapter[]): PdfParagraph[] {
   const nameOf = (title: string) => lettersOf(title).replace(/^[\d.]+(?=\p{L})/u, '');
   const names = new Set(sections.map(({ title }) => nameOf(title)));
   const isListed = ({ text }: PdfParagraph) => names.has(nameOf(text)) || isContentsHeading(text);
-  const counts = new Map<number, number>();
-  for (const { page } of all.filter(isListed)) counts.set(page, (counts.get(page) ?? 0) + 1);
-  for (let at = all.length - 1; at >= 0; at--)
-    if (isListed(all[at]!) && counts.get(all[at]!.page)! > Math.max(1, names.size / 2)) all.splice(at, 1);
-}
-
-/** The first slide of a section mostly has a title of its own. */
-async function nameSections(
-  pdf: PDFDocumentProxy,
-  all: PdfParagraph[],
-  sections: readonly Chapter[],
-): Promise<void> {
-  for (const { title, dest } of sections.toReversed()) {
-    const place = await findPlace(pdf, dest).catch(() => null);
-    const start = place ? all.findIndex(({ page }) => page >= place.page) : -1;
-    const first = all[start];
-    if (first && !endsWith([first], title)) all.splice(start, 0, { ...first, text: title });
-  }
+  const lists = new Map<number, PdfParagraph[]>();
+  for (const each of all.filter(isListed)) lists.set(each.page, [...(lists.get(each.page) ?? []), each]);
+  return all.filter((each) => {
+    const list = lists.get(each.page) ?? [];
+    const isAgenda = list.length > Math.max(1, names.size / 2);
+    const isSlideTitle = list.some(
+      ({ text, size }) => size < each.size && nameOf(text) === nameOf(each.text),
+    );
+    return !isAgenda || isSlideTitle || !isListed(each);
+  });
 }
 
 /** Where an entry leads: the number of the page, and how high on it. */

@@ -7,7 +7,7 @@ import { checkLength, type ParsedDocument, UnreadableFile } from '../document.ts
 import { describeEmptyPages } from './emptyPages.ts';
 import { FixedFonts } from './fonts.ts';
 import { type Line, linesOf } from './lines.ts';
-import { readChapterTitles } from './outline.ts';
+import { readChapterTitles, readSections } from './outline.ts';
 import { paragraphsOf } from './paragraphs.ts';
 import { withoutRunningHeads } from './runningHeads.ts';
 
@@ -43,13 +43,16 @@ export async function parsePdf(path: string, onPage: () => void): Promise<Parsed
   const areSlides = slides > pdf.numPages / 2;
   const printed = withoutRunningHeads(pages, areSlides);
   const paragraphs = paragraphsOf(printed).map((each) => ({ ...each, page: numbers[each.page]! }));
-  const titles = await readChapterTitles(pdf, paragraphs, areSlides);
+  const chapters = areSlides ? await readSections(pdf, paragraphs) : [];
+  const titles = chapters.length > 0 ? [] : await readChapterTitles(pdf, paragraphs);
   // Blank lines make a chapter of each paragraph that stands before the first heading, which may never come.
   const hasChapters = titles.length > 0 || paragraphs.some(({ text }) => isChapterHeading(text));
   const texts = paragraphs.map(({ text }) => text);
   const text = hasChapters ? texts.join('\n\n') : texts.join('\n').replace(/\n+/g, '\n');
   const empty = numbers.filter((_, page) => printed[page]!.length === 0);
-  return text.length >= SHORTEST_TEXT ? { text, titles, notice: describeEmptyPages(empty) } : { text: '' };
+  return text.length >= SHORTEST_TEXT
+    ? { text, chapters, titles, notice: describeEmptyPages(empty) }
+    : { text: '' };
 }
 
 /** Talks show a slide once for each of its points, and the last time all of them. */
