@@ -23,24 +23,22 @@ const FEW_PAGES_TOKENS = 4000;
 
 /**
  * All text of a document in chapters that each give a lesson. What is too slight for one stands before the next chapter, at
- * the end behind the last. A talk begins with its first section, also where that is a list.
+ * the end behind the last. Slides can do without sentences: of a talk no list is left out.
  */
 export function joinSlightChapters(chapters: readonly DocumentChapter[], isTalk = false): DocumentChapter[] {
   const total = lengthOf(chapters);
-  // The slides of a talk can do without: there a list is no title page.
-  const hasSentences = !isList(chapters.map(({ content }) => content).join('\n'));
   const groups: Group[] = [];
   let open: Group = { chapters: [], main: [] };
   for (const chapter of chapters.map((each) => withoutMisnomer(each, total))) {
     const isFewPages = estimateTokens(chapter.content) <= FEW_PAGES_TOKENS;
-    const isFirst = !isTalk && groups.length + open.chapters.length === 0;
-    if (isNoText(chapter, isFewPages, isFirst)) {
+    const isFirst = groups.length + open.chapters.length === 0;
+    if (!isTalk && isNoText(chapter, isFewPages, isFirst)) {
       const { title, content } = chapter;
       log.info(`[LearningService] Skip front matter segment "${title}" (${content.length} chars)`);
       continue;
     }
     open.chapters.push(chapter);
-    if (!isFewPages || !isPreface(chapter, isFirst && hasSentences)) open.main.push(chapter);
+    if (!isFewPages || !isPreface(chapter, isFirst && !isTalk)) open.main.push(chapter);
     if (lengthOf(open.main) < SHORTEST_LESSON) continue;
     groups.push(open);
     open = { chapters: [], main: [] };
