@@ -40,10 +40,12 @@ function findFormula(pieces: Row, start: number, hole: PdfText, size: number): R
     leftOf(piece) > leftOf(hole) - 0.2 * size &&
     rightOf(piece) < rightOf(hole) + 0.2 * size &&
     Math.abs(baseOf(piece) - baseOf(hole)) < FURTHEST * size;
-  const first = pieces.findIndex((piece, at) => at >= start && isWord(piece) && isInside(piece));
-  if (first < 0) return [];
-  const end = pieces.findIndex((piece, at) => at > first && !isInside(piece));
-  const formula = pieces.slice(first, end < 0 ? undefined : end);
+  // Large tables have thousands of holes, and hardly a piece behind them.
+  let first = start;
+  while (first < pieces.length && !(isWord(pieces[first]!) && isInside(pieces[first]!))) first++;
+  let end = first;
+  while (end < pieces.length && isInside(pieces[end]!)) end++;
+  const formula = pieces.slice(first, end);
   const isFull =
     formula.some((piece) => leftOf(piece) - leftOf(hole) < WIDEST_EDGE * size) &&
     formula.some((piece) => rightOf(hole) - rightOf(piece) < WIDEST_EDGE * size);
