@@ -272,6 +272,19 @@ it('cuts a talk where its sections begin, whatever its slides are called, and le
   );
 });
 
+it('cuts a talk without such a list where it shows the one on its slides again', async () => {
+  const slide = (...lines: string[]) => lines.map((text, at): PrintedLine => ({ text, y: 740 - 60 * at }));
+  const agenda = slide('目录', '光反应', '暗反应');
+  const slides = [slide('植物'), agenda, slide('导言'), agenda, slide('光', '叶绿体'), agenda, slide('糖')];
+  const { chapters } = await readPdf(
+    pdfOf([...slides, slide('谢谢大家，欢迎提问。'.repeat(5))], [], [900, 800]),
+  );
+  expect(chapters).toEqual([
+    { title: '光反应', content: '植物\n\n导言\n\n光\n\n叶绿体' },
+    { title: '暗反应', content: `糖\n\n${'谢谢大家，欢迎提问。'.repeat(5)}` },
+  ]);
+});
+
 it('finds the chapters of a book in landscape format in the middle of its pages', async () => {
   const text = Array.from({ length: 45 }, (_, i) => `第${i}句说叶子怎样吸收阳光，又怎样把水和空气变成糖。`);
   const pages = ['光', '糖'].map((title) => printed(...text.slice(0, 20), '', title, '', ...text.slice(20)));

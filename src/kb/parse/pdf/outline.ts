@@ -34,33 +34,56 @@ export async function readChapterTitles(pdf: PDFDocumentProxy, all: PdfParagraph
 /** Landscape pages that hold more are those of a book. */
 const LONGEST_SLIDE = 700;
 
-/**
- * Of a talk, each from its first slide on, which mostly has a title of its own. Nothing where the file lists none, or each
- * slide.
- */
+interface Section {
+  title: string;
+  /** Of its first slide, which mostly has a title of its own. */
+  page: number;
+}
+
+/** Of a talk, as it lists them itself. */
 export async function readSections(
   pdf: PDFDocumentProxy,
   all: readonly PdfParagraph[],
 ): Promise<DocumentChapter[]> {
   const slideCount = new Set(all.map(({ page }) => page)).size;
-  const sections = chaptersAmong(await readOutline(pdf), lengthOf(all));
-  if (2 * sections.length > slideCount || lengthOf(all) > LONGEST_SLIDE * slideCount) return [];
+  if (lengthOf(all) > LONGEST_SLIDE * slideCount) return [];
+  const listed = chaptersAmong(await readOutline(pdf), lengthOf(all));
+  // Some files list each slide.
+  const hasSections = listed.length > 0 && 2 * listed.length <= slideCount;
+  const sections = hasSections ? await placesOf(pdf, listed) : sectionsAtAgendas(all);
+  if (sections.length < 2) return [];
   const paragraphs = withoutAgendas(all, sections);
-  const starts: { title: string; start: number }[] = [];
-  for (const { title, dest } of sections) {
-    const place = await findPlace(pdf, dest).catch(() => null);
-    const start = place ? paragraphs.findIndex(({ page }) => page >= place.page) : -1;
-    if (start >= 0) starts.push({ title, start });
-  }
-  if (starts.length < 2) return [];
-  return starts
-    .sort((a, b) => a.start - b.start)
-    .map(({ title, start }, at) => {
-      // The first one has the title of the talk above it.
-      const texts = paragraphs.slice(at === 0 ? 0 : start, starts[at + 1]?.start).map(({ text }) => text);
+  const starts = sections.map(({ page }) => {
+    const start = paragraphs.findIndex((each) => each.page >= page);
+    return start < 0 ? paragraphs.length : start;
+  });
+  // The first one has the title of the talk above it.
+  starts[0] = 0;
+  return sections
+    .map(({ title }, at) => {
+      const texts = paragraphs.slice(starts[at], starts[at + 1]).map(({ text }) => text);
       return { title, content: texts.join('\n\n') };
     })
     .filter(({ content }) => content !== '');
+}
+
+async function placesOf(pdf: PDFDocumentProxy, listed: readonly Chapter[]): Promise<Section[]> {
+  const sections: Section[] = [];
+  for (const { title, dest } of listed) {
+    const place = await findPlace(pdf, dest).catch(() => null);
+    if (place) sections.push({ title, page: place.page });
+  }
+  return sections.sort((a, b) => a.page - b.page);
+}
+
+/** Many talks show the list of their sections again before each of them. */
+function sectionsAtAgendas(all: readonly PdfParagraph[]): Section[] {
+  const agendas = all.filter(({ text }) => isContentsHeading(text)).map(({ page }) => page);
+  const titles = all.filter(({ page, text }) => page === agendas[0] && !isContentsHeading(text));
+  const first = agendas.length - titles.length;
+  // It can also stand by itself, before the first one.
+  if (first !== 0 && first !== 1) return [];
+  return titles.map(({ text }, at) => ({ title: text, page: agendas[first + at]! }));
 }
 
 async function readOutline(pdf: PDFDocumentProxy): Promise<Chapter[]> {
@@ -76,7 +99,7 @@ function lengthOf(paragraphs: readonly PdfParagraph[]): number {
 }
 
 /** Talks list their sections again before each of them, or beside each slide, whose own title can be one of theirs. */
-function withoutAgendas(all: readonly PdfParagraph[], sections: readonly Chapter[]): PdfParagraph[] {
+function withoutAgendas(all: readonly PdfParagraph[], sections: readonly Section[]): PdfParagraph[] {
   const nameOf = (title: string) => lettersOf(title).replace(/^[\d.]+(?=\p{L})/u, '');
   const names = new Set(sections.map(({ title }) => nameOf(title)));
   const isListed = ({ text }: PdfParagraph) => names.has(nameOf(text)) || isContentsHeading(text);
