@@ -7,9 +7,10 @@ import { checkLength, type ParsedDocument, UnreadableFile } from '../document.ts
 import { describeEmptyPages } from './emptyPages.ts';
 import { FixedFonts } from './fonts.ts';
 import { type Line, linesOf } from './lines.ts';
-import { readChapterTitles, readSections } from './outline.ts';
+import { readChapterTitles } from './outline.ts';
 import { paragraphsOf } from './paragraphs.ts';
 import { withoutRunningHeads } from './runningHeads.ts';
+import { readSections } from './talkSections.ts';
 
 /** Less is what remains of a scanned book: page numbers and stamps. */
 const SHORTEST_TEXT = 50;
