@@ -58,8 +58,9 @@ test('the first turn opens the class, and going on with it asks nobody', async (
   ]);
   expect(told('【会话状态】')).toContain('preview_segment');
 
-  completeSession(id);
   const calls = lesson.engine.model.requests.length;
+  expect(await startSession(id)).toMatchObject({ reply: null, session: { status: 'active' } });
+  completeSession(id);
   const resumed = await startSession(id, { resume: true });
   expect(resumed).toMatchObject({ reply: null, session: { status: 'active', completed_at: null } });
   expect(lesson.engine.model.requests).toHaveLength(calls);

@@ -47,6 +47,8 @@ export async function startSession(sessionId: number, { resume = false } = {}): 
   if (!lesson) return endWithoutLesson(session);
   if (resume) return resumeSession(session, lesson);
   requireOpenSession(sessionId);
+  // The tutor may have spoken since the page has looked.
+  if (session.messages.length > 0 && !openings.has(sessionId)) return silentResult(session, lesson);
   getDefaultProvider();
   return joinWork(openings, sessionId, () => openLesson(sessionId, lesson, OPENING_WORDS));
 }

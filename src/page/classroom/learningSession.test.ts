@@ -1,14 +1,28 @@
 import { expect, it, vi } from 'vitest';
 import { AWAY, BROKEN } from '../../bridge/line.ts';
-import { EVENTS_RESUMED } from '../../bridge/webBridge.ts';
 import { addLesson, courseWithTexts } from '../../course/course.fixture.ts';
-import { appendMessages } from '../../db/sessions.ts';
+import { appendMessages, closeSession } from '../../db/sessions.ts';
 import { createSession } from '../../lesson/sessions.ts';
 import { eventually } from '../../shared/eventually.fixture.ts';
+import type { SessionMessage } from '../../shared/records/learning.ts';
 import { openTestMap } from '../workspace/scope.fixture.ts';
 import { useLearningSession } from './learningSession.ts';
 
-it('stays in a class that opens while a phone is locked, and plays what the tutor has said meanwhile', async () => {
+const OPENING: SessionMessage[] = [
+  { role: 'user', content: '开始上课' },
+  { role: 'assistant', action: 'preview_segment', content: '先看水。' },
+];
+
+it.each<[string, SessionMessage[], boolean, string[]]>([
+  ['plays what the tutor has said meanwhile', OPENING, false, ['先看水。']],
+  [
+    'is silent where the class has gone on elsewhere',
+    [...OPENING, { role: 'assistant', content: '水分解。' }],
+    false,
+    [],
+  ],
+  ['leaves a class ended that was ended elsewhere', OPENING, true, []],
+])('stays in a class that opens while a phone is locked, and %s', async (_, said, isEnded, played) => {
   // There is no model: neither for the classmate, nor for a second opening.
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
@@ -31,12 +45,11 @@ it('stays in a class that opens while a phone is locked, and plays what the tuto
   const entered = learning.resumeSession(id, mindmap.id);
   await eventually(async () => expect(learning.away()).toBe(true));
   expect(learning.learningState().session?.id).toBe(id);
-  appendMessages(id, [
-    { role: 'user', content: '开始上课' },
-    { role: 'assistant', action: 'preview_segment', content: '先看水。' },
-  ]);
-  window.dispatchEvent(new Event(EVENTS_RESUMED));
+  appendMessages(id, said);
+  if (isEnded) closeSession(id);
+  // The line may never have broken as a whole: nothing tells that it is back.
   await entered;
   expect(learning.opening()).toBe(false);
-  expect(request.mock.calls.map(([, text]) => text)).toEqual(['先看水。']);
+  expect(learning.learningState().session?.status).toBe(isEnded ? 'completed' : 'active');
+  expect(request.mock.calls.map(([, text]) => text)).toEqual(played);
 });

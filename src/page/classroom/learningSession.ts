@@ -1,7 +1,6 @@
 /** The class on an open map: which lesson is taught, and what is said. It lives as long as the map is open. */
 import { batch, createSignal } from 'solid-js';
 import { isCutOff } from '../../bridge/line.ts';
-import { onEventsResumed } from '../../bridge/webBridge.ts';
 import { createQueue } from '../../shared/queue.ts';
 import type { LearningSession, Lesson, SessionMessage } from '../../shared/records/learning.ts';
 import { preferredAgentId } from '../panel/agents.ts';
@@ -23,6 +22,7 @@ interface LearningState {
   endedCourse?: number;
 }
 
+const ASK_AGAIN_MS = 2000;
 const LOST = '这节课的记录找不到了';
 const NO_CLASS: LearningState = { session: null, lesson: null };
 
@@ -126,8 +126,8 @@ function createLearningSession(scope: WorkspaceScope) {
 
   // Opening a class
 
-  /** Gives what the tutor says to open the class; null where it only goes on. */
-  async function begin({ id, messages }: LearningSession): Promise<SessionMessage | null> {
+  /** Gives what the tutor says to open the class; null where it only goes on, or where he has spoken unheard. */
+  async function begin({ id, messages, status }: LearningSession): Promise<SessionMessage | null> {
     const isCurrent = visit.follow();
     // One in which the tutor has never come to speak is no class to go on with.
     const resume = messages.length > 0;
@@ -142,25 +142,33 @@ function createLearningSession(scope: WorkspaceScope) {
     const held = await readWhenBack(id);
     if (!isCurrent()) return null;
     if (!held) throw new Error(LOST);
-    const reply = await begin(held);
-    return reply ?? (resume ? null : (held.messages.find(isTeacherTurn) ?? null));
+    // To go on with a class that was ended on another device would open it again.
+    const isOver = status !== 'completed' && held.status === 'completed';
+    return isOver ? null : begin(held);
   }
 
+  /** What the tutor has opened the class with, unless it has gone on since on another device. */
+  function unheardOpening(): SessionMessage | null {
+    const { messages, status } = learningState().session!;
+    const [opening, ...since] = messages.filter(isTeacherTurn);
+    return (status !== 'completed' && since.length === 0 && opening) || null;
+  }
+
+  /** Asks until there is an answer: the line itself can last while a single request breaks. */
   async function readWhenBack(id: number): Promise<LearningSession | null> {
-    try {
-      return await desktopAPI.learning.getSession(id);
-    } catch (error) {
-      if (!isCutOff(error)) throw error;
+    const isCurrent = visit.follow();
+    while (isCurrent()) {
+      try {
+        const held = await desktopAPI.learning.getSession(id);
+        if (isCurrent()) setAway(false);
+        return held;
+      } catch (error) {
+        if (!isCutOff(error)) throw error;
+        if (isCurrent()) setAway(true);
+        await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      }
     }
-    setAway(true);
-    await new Promise<void>((resolve) => {
-      const unfollow = onEventsResumed(() => {
-        unfollow();
-        resolve();
-      });
-    });
-    setAway(false);
-    return readWhenBack(id);
+    return null;
   }
 
   /** Any other class on this map gives way. */
@@ -179,6 +187,7 @@ function createLearningSession(scope: WorkspaceScope) {
         setLearningState({ session, lesson });
         return said.enter(session);
       });
+      const isNew = session.messages.length === 0;
       const reply = await begin(session);
       if (!isCurrent()) return;
       await readClass();
@@ -187,7 +196,7 @@ function createLearningSession(scope: WorkspaceScope) {
       void turnUndo.restore(session.id, [...talk().messages, ...learningState().session!.taken_back]);
       // The answer may have come while the learner was away.
       const turn = left ?? talk().turn;
-      const answer = turn ? await untilAnswered(turn) : reply;
+      const answer = turn ? await untilAnswered(turn) : (reply ?? (isNew ? unheardOpening() : null));
       if (!isCurrent()) return;
       if (answer) present(answer);
       if (answer || !turn) requestBuddyQuestions();
