@@ -71,7 +71,8 @@ const UNIFIED_TURN_SCHEMA = {
     },
     next_step: {
       type: 'number',
-      description: '学习者说会了的不止当前这一步时，写接下来上第几步。其他时候省略。',
+      description:
+        '学习者说会了的不止当前这一步时，写接下来上第几步；剩下的他全会，写总步数加 1。其他时候省略。',
     },
     load_page: { type: 'number', description: '请求课程纵览的第几页，从 1 开始。不需要翻页时省略。' },
     load_page_size: {
