@@ -24,6 +24,8 @@ describe('math in Markdown', () => {
     ['电压$U=220$V，$v=3$m/s，H$_2$O，直线$y=kx$(k≠0)', '电压U = 220V，v = 3m/s，H₂O，直线y = kx(k≠0)'],
     ['设 $ v = \\frac{\\text{路程}}{t} $，$$ 利润 = 收入 - 成本 $$', '设 v = 路程/t，\n\n利润 = 收入 - 成本'],
     ["\\(f\\)'s zero", "f's zero"],
+    ['速度是 3 m/\\(s^2\\)，\\(CO_2\\)/水，\\(x\\)/y，求$x^2 $的值', '速度是 3 m/s²，CO₂/水，x/y，求x²的值'],
+    ['边长$a+b$cm，Na$^+$K$^+$泵，$y=x+a$(ab为常数)', '边长a+bcm，Na⁺K⁺泵，y = x+a(ab为常数)'],
     ['变量 $A、转义 \\( 和公式 $x^2$、\\(a_1\\)', '变量 $A、转义 \\( 和公式 x²、a₁'],
     ['echo $$ 给出进程号。$$a_1$$', 'echo $$ 给出进程号。\n\na₁'],
   ])('%j', (text, expected) => expect(renderMathAsText(text)).toBe(expected));

@@ -19,12 +19,15 @@ const TOUCHES_ONE = /^\s.*\S$|^\S.*\s$|\n/;
 const BETWEEN_VARIABLES = /^(?:[/'"`;:)，。；、]|\|\^|\{[A-Za-z_]{2})|(?:[/"`\\(@~^，。；、]|[^\w)]')$/;
 /** Behind a `$` it begins a variable. Exercises have "$x=$____" and "$x=$( )". */
 const VARIABLE = /^(?:[A-Za-z$]|_(?!_)|\([A-Za-z(]{2})/;
-/** Units follow formulas that end so, as in "$m=5$kg" and "$3\mu$m". */
-const BEFORE_UNIT = /(?:[\d)\]}]|\\[A-Za-z]{2,})$/;
+/** Units and letters follow formulas that end so, as in "$m=5$kg", "$3\mu$m", "$a+b$cm" and "Na$^+$K$^+$". */
+const BEFORE_UNIT = /(?:[\d)\]}]|\\[A-Za-z]{2,}|(?<![\w\\"']|["'\s]-)[A-Za-z]|\^[+-])$/;
 
 /** Brackets there belong to a pattern, or to `expr`. In "\(a\)/\(b\)" and "\(a\)/2" the slash divides. */
 const BEFORE_PATTERN = /['^]$|[.\\]\* ?$|(?<!\\\))\/$/;
 const AFTER_PATTERN = /^(?:'(?!s)| ?\\[\d{*]|\/(?!\\\(|\d))/;
+
+/** Formulas whatever stands beside them, as in "m/\(s^2\)", "\(H_2O\)/乙醇" and "$x^2 $". */
+const CLEAR_FORMULA = /^(?!.*\p{Script=Han}).*(?:\\[A-Za-z]{2}|\w\^|\w_[\d{])|^\w$/su;
 
 /** How much of the text beside a span tells what it is. */
 const BESIDE_CHARS = 3;
@@ -81,7 +84,8 @@ function inlineMath(inside: string): string | null {
 function dollarMath(inside: string, before: string, after: string): string | null {
   // A digit right after the closing sign means two prices, as in "$5-$10".
   if (/\\$|:~$/.test(before) || /^\d/.test(after)) return null;
-  if (TOUCHES_ONE.test(inside) || isBetweenVariables(inside, after)) return null;
+  if (TOUCHES_ONE.test(inside) && !CLEAR_FORMULA.test(inside)) return null;
+  if (isBetweenVariables(inside, after)) return null;
   return MATH_CHARACTER.test(inside) ? inlineMath(inside) : `$${inside}$`;
 }
 
@@ -91,7 +95,8 @@ function isBetweenVariables(inside: string, after: string): boolean {
 }
 
 function isPattern(inside: string, before: string, after: string): boolean {
-  return BEFORE_PATTERN.test(before) || AFTER_PATTERN.test(after) || isProgram(inside);
+  const isBeside = BEFORE_PATTERN.test(before) || AFTER_PATTERN.test(after);
+  return (isBeside && !CLEAR_FORMULA.test(inside)) || isProgram(inside);
 }
 
 const isProgram = (inside: string) => PROSE.test(inside) || PROGRAM_SIGN.test(inside);
