@@ -44,3 +44,9 @@ test('what else small models leave in their JSON', () => {
   expect(parseModelJson(reply)).toEqual({ steps: ['第一行\n\t第二行', 'http://a.b/*', "don't"] });
   expect(() => parseModelJson('{"a": "b')).toThrow(SyntaxError);
 });
+
+test('a long reply that is cut off in an escape holds up nobody', () => {
+  const before = process.cpuUsage();
+  expect(() => parseModelJson(`{"html": "${'\\"'.repeat(50_000)}\\`)).toThrow(SyntaxError);
+  expect(process.cpuUsage(before).user).toBeLessThan(2_000_000);
+});

@@ -3,7 +3,8 @@
  * and "rac". Others leave a comma behind the last item, comments, or line breaks within a text.
  */
 
-const TEXT = String.raw`"[^"\\]*(?:\\[^][^"\\]*)*(?:"|$)`;
+/** One that is cut off may end in half an escape. Without an end there, each quote in it would be read to that place again. */
+const TEXT = String.raw`"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)`;
 const TEXT_OR_COMMENT = new RegExp(String.raw`(${TEXT})|//.*|/\*[^]*?(?:\*/|$)`, 'g');
 const TEXT_OR_LAST_COMMA = new RegExp(String.raw`(${TEXT})|,(?=\s*[}\]])`, 'g');
 
