@@ -31,13 +31,13 @@ const WORDS: [RegExp, string][] = [
 const NEGATIVE = [
   /[−-](?<![\p{L}\p{N})²³%]\s*[−-])(?=\d)/gu,
   /[−-](?<=\p{Script=Han}(?:−|\s+[−-]))(?=\d)/gu,
-  /-(?<=[是为到至于在约达得取作回和与或即比的数加减乘以]-)(?=\d)/gu,
-  /-(?<=\p{Script=Han}-)(?=\d+(?:\.\d|\s?[°℃%元米]))/gu,
+  /-(?<=[是为由从到至于在约达得取作回出显和与或即比的数率价温加减乘以去上]-)(?=\d)/gu,
+  /-(?<=\p{Script=Han}-)(?=\d+(?:\.\d|\s?[°℃%元米度价]))/gu,
 ];
 
 /** What lies between Chinese words: a formula, or "1918 - 1939" and "3 - 5". */
-const PIECE = /[^\p{Script=Han}，。；：！？、\n]+/gu;
-const OPERATOR = /[=+×÷±≈≠≤≥√²³]/;
+const PIECE = /(?:计算：?|等于|[^\p{Script=Han}，。；：！？、\n])+/gu;
+const OPERATOR = /[=+×÷±≈≠≤≥√²³]|计算|等于/;
 const SPACED_MINUS = / - (?<=[\p{L}\p{N})²³%|] - )(?=[\p{L}\p{N}(√|−-])/gu;
 /** From one number, or amount as in "5°C - 9°C", to another. */
 const RANGE = /\d\s?(?:[°℃%]C?|[a-z]{2,}|[gmsAVW])? - \d/;
