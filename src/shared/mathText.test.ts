@@ -26,6 +26,7 @@ describe('math in Markdown', () => {
     ["\\(f\\)'s zero", "f's zero"],
     ['速度是 3 m/\\(s^2\\)，\\(CO_2\\)/水，\\(x\\)/y，求$x^2 $的值', '速度是 3 m/s²，CO₂/水，x/y，求x²的值'],
     ['边长$a+b$cm，Na$^+$K$^+$泵，$y=x+a$(ab为常数)', '边长a+bcm，Na⁺K⁺泵，y = x+a(ab为常数)'],
+    ["A.$AB=CD$B.$y=2x$C.$ m=5 $kg，$y=s''$", "A.AB = CDB.y = 2xC.m = 5kg，y = s''"],
     ['变量 $A、转义 \\( 和公式 $x^2$、\\(a_1\\)', '变量 $A、转义 \\( 和公式 x²、a₁'],
     ['echo $$ 给出进程号。$$a_1$$', 'echo $$ 给出进程号。\n\na₁'],
   ])('%j', (text, expected) => expect(renderMathAsText(text)).toBe(expected));

@@ -16,11 +16,12 @@ const PROGRAM_SIGN =
 /** Formulas touch both signs, or neither. */
 const TOUCHES_ONE = /^\s.*\S$|^\S.*\s$|\n/;
 /** What lies between two variables or patterns begins or ends so, and no formula. */
-const BETWEEN_VARIABLES = /^(?:[/'"`;:)，。；、]|\|\^|\{[A-Za-z_]{2})|(?:[/"`\\(@~^，。；、]|[^\w)]')$/;
+const BETWEEN_VARIABLES = /^(?:[/'"`;:)，。；、]|\|\^|\{[A-Za-z_]{2})|(?:[/"`\\(@~^，。；、]|[^\w)']')$/;
 /** Behind a `$` it begins a variable. Exercises have "$x=$____" and "$x=$( )". */
 const VARIABLE = /^(?:[A-Za-z$]|_(?!_)|\([A-Za-z(]{2})/;
-/** Units and letters follow formulas that end so, as in "$m=5$kg", "$3\mu$m", "$a+b$cm" and "Na$^+$K$^+$". */
-const BEFORE_UNIT = /(?:[\d)\]}]|\\[A-Za-z]{2,}|(?<![\w\\"']|["'\s]-)[A-Za-z]|\^[+-])$/;
+/** Letters follow formulas that end so, as in "$m=5$kg", "$3\mu$m", "$a+b$cm", "A.$AB=CD$B.$x=2$" and "Na$^+$K$^+$". */
+const BEFORE_UNIT =
+  /(?:[\d)\]}]|\\[A-Za-z]{2,}|(?<![A-Za-z_\\"']|["'\s]-)[A-Za-z]|^\s*\w+ ?[=<>] ?[A-Za-z]{2}|\^[+-])\s*$/;
 
 /** Brackets there belong to a pattern, or to `expr`. In "\(a\)/\(b\)" and "\(a\)/2" the slash divides. */
 const BEFORE_PATTERN = /['^]$|[.\\]\* ?$|(?<!\\\))\/$/;
