@@ -21,24 +21,27 @@ interface Anchoring {
 
 /**
  * How far the whole layout moves for its anchor. An anchor without a place, or one that is not steady and so has nothing
- * to keep, gives way to the card nearest to the middle of the view, which then stays where it is.
+ * to keep, gives way to the card nearest to the middle of the view, which then stays where it is. On a map that was empty
+ * there is none: the first card, its root, comes to the middle.
  */
 export function anchorShift(on: Anchoring, anchorId: string | null, mode: AnchorMode): Point {
-  const { layout, scene, isSteady, view, size } = on;
+  const { layout, scene, isSteady } = on;
   const anchor = layout.nodes.findIndex((node) => String(node.id) === anchorId);
-  if (anchor >= 0 && mode === 'center-in-viewport') {
-    const { width, height } = scene.cards.get(anchorId!)!.measure;
-    const left = Math.max((size.w - width * view.zoom) / 2, ROOM_BEFORE.x);
-    const top = Math.max((size.h - height * view.zoom) / 2, ROOM_BEFORE.y);
-    const corner = toWorldPoint(left, top, view);
-    return { x: corner.x - layout.xs[anchor]!, y: corner.y - layout.ys[anchor]! };
-  }
+  if (anchor >= 0 && mode === 'center-in-viewport') return shiftToMiddle(on, anchor);
   const kept = anchor >= 0 && isSteady(scene.cards.get(anchorId!)!) ? anchor : nearestSteadyCard(on);
-  if (kept < 0) return { x: 0, y: 0 };
+  if (kept < 0) return layout.nodes.length > 0 ? shiftToMiddle(on, 0) : { x: 0, y: 0 };
   const card = scene.cards.get(String(layout.nodes[kept]!.id))!;
   const shift = { x: card.box.x - layout.xs[kept]!, y: card.box.y - layout.ys[kept]! };
   if (anchor < 0) logAnchorRescue(on, anchorId, card.id, shift);
   return shift;
+}
+
+function shiftToMiddle({ layout, scene, view, size }: Anchoring, index: number): Point {
+  const { width, height } = scene.cards.get(String(layout.nodes[index]!.id))!.measure;
+  const left = Math.max((size.w - width * view.zoom) / 2, ROOM_BEFORE.x);
+  const top = Math.max((size.h - height * view.zoom) / 2, ROOM_BEFORE.y);
+  const corner = toWorldPoint(left, top, view);
+  return { x: corner.x - layout.xs[index]!, y: corner.y - layout.ys[index]! };
 }
 
 /** The steady card whose corner is closest to the middle of the view, by its place in the layout; −1 without one. */

@@ -120,6 +120,16 @@ it('does not jump when the anchor is folded away', () => {
   expect(corner(1)).toEqual(root);
 });
 
+it('brings a map whose cards were all deleted and come back to the middle of the view', () => {
+  const { mm, arrangement, rows } = arrange(null, 1, 1, 2);
+  for (const nodes of [new Map(), rows]) {
+    mm.setNodes(nodes);
+    arrangement.relayout();
+  }
+  const { node, measure } = arrangement.scene.cards.get('1')!;
+  expect([node.pos_x + measure.width / 2, node.pos_y + measure.height / 2]).toEqual([700, 450]);
+});
+
 it('keeps the map in place when it is loaded again while a selected card is dragged, or flies home', () => {
   const { arrangement, rows, corner } = arrange(null, 1, 1, 2);
   arrangement.focusNode('2', 'keep-position');
