@@ -13,6 +13,7 @@ import {
   type Lesson,
   type NodeChange,
   OPENING_WORDS,
+  type SessionMessage,
   type TurnResult,
 } from '../shared/records/learning.ts';
 import { makeSessionCards } from './classCards.ts';
@@ -91,23 +92,27 @@ export async function sendMessage(
     };
   });
   if (ended) void makeSessionCards(ended);
-
-  // Who has just said that he knows a step gets no questions about it.
-  const isAskedAbout = decision.finished.length === 1 && !wantsToSkip(words.answer);
   // Who is in the middle of a quiz gets no other one on top of it.
-  const quiz =
-    endsClass || answered.quiz
-      ? undefined
-      : await addQuiz({
-          session: result.session,
-          lesson,
-          taught: result.reply!.content,
-          changes: result.appliedNodeChanges,
-          stepIndex: answered.stepIndex,
-          finished: isAskedAbout ? answered.steps[answered.stepIndex]! : null,
-        });
+  const quiz = endsClass || answered.quiz ? undefined : await quizAbout(answered, decision, result);
   stopWaiting(sessionId);
   return quiz ? { ...result, quiz } : result;
+}
+
+function quizAbout(
+  { lesson, steps, stepIndex, words }: Answered,
+  { finished }: Decision,
+  { session, reply, appliedNodeChanges }: TurnResult,
+): Promise<SessionMessage | undefined> {
+  // Who has just said that he knows a step gets no questions about it.
+  const isAskedAbout = finished.length === 1 && !wantsToSkip(words.answer);
+  return addQuiz({
+    session,
+    lesson,
+    taught: reply!.content,
+    changes: appliedNodeChanges,
+    stepIndex,
+    finished: isAskedAbout ? steps[stepIndex]! : null,
+  });
 }
 
 export function completeSession(sessionId: number): void {

@@ -3,8 +3,8 @@ import { failureMessage, noteEnd } from '../db/storageFailure.ts';
 import type { LearnerPaper, LearnerTurn } from '../shared/api/learning.ts';
 import type { TurnResult } from '../shared/records/learning.ts';
 
-/** By the name of its turn, what the tutor was told, and the answer that is to come. */
-const underWay = new Map<string, { said: string; answer: Promise<TurnResult> }>();
+/** By what the tutor was told, the name of that turn, and the answer that is to come. */
+const underWay = new Map<string, { id: string; answer: Promise<TurnResult> }>();
 
 /**
  * Keeps the learner's words while the tutor thinks: the page from which they came may be gone by then. Who says the same
@@ -14,22 +14,30 @@ export async function keepUntilAnswered(
   turn: LearnerTurn | LearnerPaper,
   answer: () => Promise<TurnResult>,
 ): Promise<TurnResult> {
-  const { session_id, turn_id } = turn;
+  const { turn_id } = turn;
   // Whoever sends without a name for his turn waits for the answer himself.
   if (!turn_id) return answer();
   const said = wordsOf(turn);
-  const waiting = getSession(session_id)?.unanswered;
-  const asked = waiting?.failure === null ? underWay.get(waiting.id) : undefined;
-  if (asked?.said === said) return asked.answer;
+  const asked = underWay.get(said);
+  if (asked && isWaiting(turn.session_id, asked.id)) return asked.answer;
 
-  const next = keep(turn, turn_id, answer).finally(() => underWay.delete(turn_id));
-  underWay.set(turn_id, { said, answer: next });
+  const next = keep(turn, turn_id, answer).finally(() => {
+    if (underWay.get(said)?.id === turn_id) underWay.delete(said);
+  });
+  underWay.set(said, { id: turn_id, answer: next });
   return next;
 }
 
+/** Its call can go on when it has been answered already: the tutor may be writing a quiz. */
+function isWaiting(sessionId: number, turnId: string): boolean {
+  const { id, failure } = getSession(sessionId)?.unanswered ?? {};
+  return id === turnId && failure === null;
+}
+
 function wordsOf(turn: LearnerTurn | LearnerPaper): string {
-  const { answer = '', buddy_indices = [] } = turn;
-  return JSON.stringify([answer, buddy_indices, 'picks' in turn && [turn.message_index, turn.picks]]);
+  const { session_id, answer = '', buddy_indices = [] } = turn;
+  const paper = 'picks' in turn && [turn.message_index, turn.picks];
+  return JSON.stringify([session_id, answer, buddy_indices, paper]);
 }
 
 async function keep(

@@ -1,5 +1,5 @@
 import './confirmInline.css';
-import { createSignal, type JSX, onMount, Show } from 'solid-js';
+import { createSignal, type JSX, onCleanup, onMount, Show } from 'solid-js';
 import { isComposing } from './composing.ts';
 import { isFinger } from './finger.ts';
 import { firstClick } from './firstClick.ts';
@@ -69,9 +69,16 @@ export function ConfirmInline(props: ConfirmInlineProps) {
 /** The question alone, for a screen that shows it in another place than its button. */
 export function ConfirmQuestion(props: QuestionProps & { onClose: () => void }) {
   const [working, setWorking] = createSignal(false);
+  const openedFrom = document.activeElement as HTMLElement | null;
+  let line!: HTMLSpanElement;
   let cancel!: HTMLButtonElement;
   // An Enter key that is still held down must not confirm.
   onMount(() => cancel.focus());
+  // What was done may have led the focus on.
+  onCleanup(() => {
+    const focused = document.activeElement;
+    if (focused === document.body || line.contains(focused)) openedFrom?.focus();
+  });
 
   const confirm = async () => {
     setWorking(true);
@@ -90,7 +97,7 @@ export function ConfirmQuestion(props: QuestionProps & { onClose: () => void }) 
   };
 
   return (
-    <span class="confirm-inline" on:keydown={onKeyDown}>
+    <span ref={line} class="confirm-inline" on:keydown={onKeyDown}>
       <Show when={props.question}>
         <span>{props.question}</span>
       </Show>

@@ -13,18 +13,14 @@ interface DeleteToolProps {
 /** Deletes the row that it stands in, after a question that has a line of its own there. */
 export function DeleteTool(props: DeleteToolProps) {
   const [asked, setAsked] = createSignal(false);
-  let openedFrom: HTMLElement | null = null;
-  const ask = () => {
-    openedFrom = document.activeElement as HTMLElement | null;
-    setAsked(true);
-  };
-  const close = () => {
-    setAsked(false);
-    openedFrom?.focus();
-  };
   return (
     <>
-      <IconButton class="row-tool danger" label="删除" name={`删除「${props.name}」`} onClick={ask}>
+      <IconButton
+        class="row-tool danger"
+        label="删除"
+        name={`删除「${props.name}」`}
+        onClick={() => setAsked(true)}
+      >
         <Trash size={16} />
       </IconButton>
       <Show when={asked()}>
@@ -34,7 +30,7 @@ export function DeleteTool(props: DeleteToolProps) {
           confirm="确认删除"
           working="删除中…"
           onConfirm={props.onDelete}
-          onClose={close}
+          onClose={() => setAsked(false)}
         />
       </Show>
     </>
